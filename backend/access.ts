@@ -17,7 +17,7 @@ import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
-export type MatterRight = "read" | "ask" | "contribute" | "write" | "filing" | "matterAdmin";
+export type MatterRight = "read" | "ask" | "contribute" | "write" | "erase" | "filing" | "matterAdmin";
 /** What the caller may do in an organisation. A visitor sees that it is there, and those of its matters open to them. */
 export type OrgRight = "visitor" | "member" | "orgAdmin" | "orgOwner";
 export type Right = MatterRight | OrgRight;
@@ -41,6 +41,8 @@ const MATTER_RIGHTS: Record<MatterRight, (access: MatterAccess) => boolean> = {
   // Guests add documents and notes. Of a record in the matter they have this right only when they added it: see `allows`.
   contribute: ({ level }) => level >= 2,
   write: ({ level, source }) => level >= 2 && source !== "guest",
+  // Support staff help with a matter's papers, and can put them aside: what is gone for good the firm has decided on.
+  erase: ({ level, source }) => level >= 2 && source === "team",
   filing: ({ source }) => source !== "guest",
   matterAdmin: ({ level, source }) => level === 3 && source !== "guest",
 };
@@ -60,6 +62,7 @@ const REFUSALS: Record<Right, string> = {
   ask: "Asking Tolvo here stays with the firm.",
   contribute: "You can look at this, but not change it.",
   write: "Only the firm's own people who work on this can do this.",
+  erase: "Deleting for good stays with the firm.",
   filing: "Only the firm's own people can decide this.",
   matterAdmin: "Only matter admins can change this.",
   visitor: "You are not a member of this firm.",

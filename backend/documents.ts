@@ -707,7 +707,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
     const isOwn = document.uploadedBy === user._id && (await libraryAccess(ctx, user, "write", document.clientPartyId));
     if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId)))
       return forbid("write", await sayIn(ctx, document.organizationId));
-  } else await requireRecord(ctx, "write", id);
+  } else await requireRecord(ctx, "erase", id);
   await refuseWhileWritten(ctx, id);
   await removeDocument(ctx, document);
   return document;

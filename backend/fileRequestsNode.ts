@@ -25,7 +25,8 @@ export const declineUpload = action({
 export const decide = internalMutation({
   args: { ...upload, accept: v.boolean() },
   handler: async (ctx, { uploadId, accept }): Promise<null> => {
-    const received = await requireRecord(ctx, "write", uploadId);
+    // What is declined is deleted.
+    const received = await requireRecord(ctx, accept ? "write" : "erase", uploadId);
     if (received.state !== "pending") return null;
     const user = await requireUser(ctx);
     const { matterId, filename, fromName, sizeBytes, storageKey } = received;

@@ -14,8 +14,11 @@ const OF_BOTH = ["owner", "support"];
 
 /** What can be brought about on a matter, and by whom. */
 const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: string[]][] = [
-  ["documents:deleteDocument", ({ firmsId: documentId }) => ({ documentId }), FIRM],
-  ["documents:deleteDocument", ({ guestsId: documentId }) => ({ documentId }), FIRM],
+  ["documents:deleteDocument", ({ firmsId: documentId }) => ({ documentId }), TEAM],
+  ["documents:deleteDocument", ({ guestsId: documentId }) => ({ documentId }), TEAM],
+  ["workProductNode:removeDraft", ({ draftId: workProductId }) => ({ workProductId }), TEAM],
+  ["fileRequestsNode:decide", ({ uploadId }) => ({ uploadId, accept: false }), TEAM],
+  ["fileRequestsNode:decide", ({ uploadId }) => ({ uploadId, accept: true }), FIRM],
   ["documents:removeFolder", ({ matterId }) => ({ matterId, folderPath: "Evidence" }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.firmsId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.guestsId] }), EVERYBODY_ON_IT],
@@ -145,6 +148,18 @@ async function openMatter() {
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
+  const leaving = await backend.run(async (ctx) => {
+    const { lead: userId } = people;
+    const draft = { organizationId, matterId, userId, title: "Terms", kind: "letter", status: "draft" as const };
+    const asked = { matterId, createdByUserId: userId, recipientName: "Elena Reyes", recipientEmail: "e@mail.example" };
+    const link = { expiresAt: Date.now() + 1e9, state: "live" as const, tokenHash: "", linkNumber: 1 };
+    const requestId = await ctx.db.insert("fileRequests", { ...asked, ...link });
+    const sent = { requestId, matterId, filename: "Lease.pdf", fromName: "Elena Reyes", uploadedAt: 1, sizeBytes: 1 };
+    return {
+      draftId: await ctx.db.insert("workProduct", { ...draft, documentId: firmsId }),
+      uploadId: await ctx.db.insert("requestedUploads", { ...sent, storageKey: "k", state: "pending" }),
+    };
+  });
   const witnessId = await backend.run(async (ctx) => {
     const partyId = await ctx.db.insert("parties", { organizationId, name: "Joanne Pike" });
     await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role: "witness" });
@@ -185,6 +200,7 @@ async function openMatter() {
   });
   const ids = {
     ...joined,
+    ...leaving,
     exhibitId,
     citedId,
     quotedId,

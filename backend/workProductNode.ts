@@ -16,7 +16,7 @@ export const removeDraft = internalMutation({
   args: { workProductId: v.id("workProduct") },
   handler: async (ctx, { workProductId }): Promise<null> => {
     if (!(await ctx.db.get(workProductId))) return null;
-    const draft = await requireRecord(ctx, "write", workProductId);
+    const draft = await requireRecord(ctx, "erase", workProductId);
     const document = draft.documentId && (await ctx.db.get(draft.documentId));
     if (document) await refuseWhileWritten(ctx, document._id);
     await ctx.db.delete(workProductId);
