@@ -16,7 +16,7 @@ import { logBuildIdentity } from "./shell/build-info";
 import { registerUploadGuardHandlers } from "./shell/close-guard";
 import { initCrashReporting, registerCrashReportHandler } from "./shell/crash-reports";
 import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell/deep-links";
-import { hardenNavigation, installCsp } from "./shell/navigation";
+import { hardenNavigation, installCsp, keepFromOtherFiles } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
 import { configurePrograms } from "./shell/programs";
 import { registerScreenshotHandlers } from "./shell/screenshot";
@@ -62,6 +62,7 @@ async function start(): Promise<void> {
   buildAppMenu();
   if (app.isPackaged) app.setAsDefaultProtocolClient(PROTOCOL);
   installCsp();
+  keepFromOtherFiles();
   app.on("web-contents-created", (_event, page) => hardenNavigation(page, isDevelopmentBuild));
   configurePrograms();
   await initAuth();

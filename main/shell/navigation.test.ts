@@ -1,8 +1,11 @@
+import { pathToFileURL } from "node:url";
+import { session } from "electron";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { cspFor } from "./content-policy";
 import { contextMenuItems } from "./context-menu";
 import { readLink } from "./deep-links";
-import { isAppOrigin, isVettedExternal } from "./navigation";
+import { isAppOrigin, isVettedExternal, keepFromOtherFiles } from "./navigation";
+import { PAGE_FILE } from "./page";
 
 const SERVICES = {
   backend: "https://Happy-Otter-1.convex.cloud",
@@ -93,6 +96,26 @@ test("no page of another server gets the bridge", async () => {
   vi.unstubAllEnvs();
   vi.stubGlobal("process", Object.create(process, { versions: { value: { electron: "45" } } }));
   expect(await own("http://localhost:1111/index.html")).toBe(false);
+});
+
+test("a page that lies in a file reads no other files, of this computer or of one that a document names", () => {
+  vi.stubGlobal("process", Object.create(process, { versions: { value: { electron: "45" } } }));
+  const listen = vi.spyOn(session.defaultSession.webRequest, "onBeforeRequest").mockReturnValue();
+  keepFromOtherFiles();
+  const [decide] = listen.mock.lastCall as unknown as [
+    (request: { url: string }, answer: (verdict: { cancel: boolean }) => void) => void,
+  ];
+  const page = pathToFileURL(PAGE_FILE).href;
+  const addresses = [
+    `${page}?window=1`,
+    new URL("assets/My%20font.woff2", page).href,
+    "https://a.example",
+    "blob:file:///1",
+  ];
+  const others = ["file:///etc/passwd", "file://evil.example/share/a.png", new URL("../main/main.js", page).href];
+  const loaded: string[] = [];
+  for (const url of [...addresses, ...others]) decide({ url }, ({ cancel }) => cancel || loaded.push(url));
+  expect(loaded).toEqual(addresses);
 });
 
 test.each([

@@ -2,7 +2,7 @@
 import { session, shell, type WebContents } from "electron";
 import { GATEWAY_SOCKET_ORIGIN, services } from "../account/endpoints";
 import { cspFor } from "./content-policy";
-import { developmentServer } from "./page";
+import { developmentServer, mayPageLoad } from "./page";
 
 const hardened = new WeakSet<WebContents>();
 
@@ -11,6 +11,16 @@ export function installCsp(): void {
   session.defaultSession.webRequest.onHeadersReceived(({ responseHeaders }, callback) => {
     callback({ responseHeaders: { ...responseHeaders, "Content-Security-Policy": [policy] } });
   });
+}
+
+/**
+ * A page that lies in a file may read all others, and its policy takes them for its own: each of this computer, and also
+ * what the styles of a document name on somebody's server, where Windows then signs the user in.
+ */
+export function keepFromOtherFiles(): void {
+  // Elsewhere the page comes from a server, and the browser itself keeps it from files.
+  if (!process.versions.electron) return;
+  session.defaultSession.webRequest.onBeforeRequest(({ url }, answer) => answer({ cancel: !mayPageLoad(url) }));
 }
 
 export function hardenNavigation(page: WebContents, isDevelopment: boolean): void {

@@ -1,10 +1,10 @@
 /** Lays a document out as a PDF in a hidden page that runs no scripts and reaches nothing but the document itself. */
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join, sep } from "node:path";
-import { fileURLToPath } from "node:url";
+import { join } from "node:path";
 import { BrowserWindow, session } from "electron";
 import { errorCode } from "../../../shared/reports";
+import { isFileIn } from "../../shell/page";
 import { reportCaught } from "../../shell/report";
 
 const PARTITION = "tolvo-html-to-pdf";
@@ -61,16 +61,8 @@ function preparePartition(): void {
 }
 
 /** Pictures inside the document, and files of the layouts that run now. */
-export function isAllowedPrintRequest(address: string, folders: Iterable<string>): boolean {
-  if (/^data:/i.test(address)) return true;
-  if (!/^file:/i.test(address)) return false;
-  try {
-    const path = fileURLToPath(address);
-    return [...folders].some((folder) => path.startsWith(folder + sep));
-  } catch {
-    return false;
-  }
-}
+export const isAllowedPrintRequest = (address: string, folders: Iterable<string>): boolean =>
+  /^data:/i.test(address) || isFileIn(address, folders);
 
 async function withTimeout(work: Promise<void>, ms: number): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
