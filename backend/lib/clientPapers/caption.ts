@@ -1,5 +1,5 @@
 /** The head of a court paper: who stands on which side. */
-import { CASE_NUMBER_IN_WORDS } from "../../../shared/legal/courts/case-number";
+import { CASE_LABEL, CASE_NUMBER_IN_WORDS } from "../../../shared/legal/courts/case-number";
 import type { Side } from "./mentions";
 import { severalNames } from "./writtenNames";
 
@@ -75,6 +75,6 @@ function namesAbove(lines: readonly string[], at: number): string[] {
 }
 
 export const CASE_NUMBER = new RegExp(
-  String.raw`\b(?:case|civil action|index|docket|cause) (?:no|number|#)\.?\s*:?\s*(${CASE_NUMBER_IN_WORDS}|[\w:.-]*\d[\w:.-]*\w)`,
+  String.raw`${CASE_LABEL}\.?\s*:?\s*(${CASE_NUMBER_IN_WORDS}|[\w:.-]*\d[\w:.-]*\w)`,
   "i",
 );

@@ -1,4 +1,5 @@
 /** What is wrong with the layout of a paper, such as a court paper without a caption or case number. */
+import { CAPTION_LABEL } from "../../../shared/legal/courts/case-number";
 import { ACCEPTED, readParagraphs, wordsOf } from "../../../shared/word/paragraphs";
 import { attributeOf, childOf, descendantsOf } from "../../../shared/xml";
 import type { Doc } from "../../_generated/dataModel";
@@ -8,9 +9,7 @@ type Verdict = NonNullable<Doc<"docQuality">["lintVerdict"]>;
 type Paragraph = { text: string; style: string; halfPoints?: number };
 
 const COURT_LINE = /\bcourt\b|\btribunal\b|\barbitration\b/i;
-/** An estate's papers bear the number of the estate. */
-const CASE_NUMBER =
-  /\b(?:case|cause|civil action|c\.\s?a\.|docket|index|file|estate|probate|guardianship) (?:no|number|#)/i;
+const CASE_NUMBER = new RegExp(CAPTION_LABEL, "i");
 const SALUTATION = /^\s*(?:dear\s[^:,]{1,80}|to whom it may concern\s*)[:,]/i;
 const PARTY_TO_SUIT = /\b(?:plaintiff|defendant|petitioner|respondent|movant|appell(?:ant|ee))s?\b/i;
 /** Nobody reads a caption that stands below a paragraph of this length. */

@@ -1,37 +1,10 @@
 /** Finds the lines of a paper's caption that name its court, and those with its case number. */
+import { CAPTION_LABEL } from "./case-number";
 
 const CAPTION_LINES = 40;
 const COURT_TEXT_LINES = 4;
 
-const CASE_LABELS = [
-  "case",
-  "c\\.\\s?a\\.",
-  "civil\\s+action",
-  "civil",
-  "criminal",
-  "cause",
-  "index",
-  "docket",
-  "file",
-  "estate",
-  "probate",
-  "guardianship",
-  "adversary",
-  "adv\\.\\s?proc?\\.?",
-  "adv\\.\\s?proceeding\\.?",
-  "bankruptcy",
-  "bankr\\.",
-  "appeal",
-  "appellate\\s+case",
-  "claim",
-  "l\\.\\s?t\\.",
-  "lower\\s+tribunal",
-  "dca\\s+case",
-  "sc",
-  "misc\\.?",
-  "miscellaneous",
-].join("|");
-const LABELLED_NUMBER = new RegExp(`(?:^|[\\s)|\\]])(?:${CASE_LABELS})\\s*(?:no\\.?|number|#)(?:[\\s:.#]|$)`, "i");
+const LABELLED_NUMBER = new RegExp(CAPTION_LABEL, "i");
 const BARE_NUMBER = /(?:^|\)\s*)no\.\s*(?::\s*)?[\d[_]/i;
 const STATE_ALONE = /^(?:(?:STATE|COMMONWEALTH) OF [A-Z ]+|VIRGINIA:)$/;
 const COURT_WORDS =

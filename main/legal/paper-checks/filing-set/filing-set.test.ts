@@ -66,6 +66,11 @@ test("papers of one case are one set", () => {
   expect(setsOf(one, under("2", "1:24-cv-00999", "SMITH", "ORDER"))).toEqual([]);
   const ofOneYear = [under("1", "2021 DRB 001874", "DOE", "MOTION"), under("2", "2021 DRB 002001", "SMITH", "ORDER")];
   expect(setsOf(...ofOneYear)).toEqual([]);
+  const numbered = (label: string) =>
+    setsOf(filing("1", `${label} 27-104`, "MOTION TO STAY"), filing("2", `${label} 27-104`, "ORDER"));
+  expect(["Adv. Proc. No.", "Civil Number", "Docket #:"].map(numbered)).toEqual([["1+2"], ["1+2"], ["1+2"]]);
+  // Letters bear these.
+  expect(["Our File No.", "Claim No."].map(numbered)).toEqual([[], []]);
   const bare = filing("order", "DISTRICT COURT", "ORDER GRANTING THE MOTION");
   const service = filing("Certificate of Service.docx", "Served.");
   expect(setsOf(service, one, bare)).toEqual(["Certificate of Service.docx+1+order"]);

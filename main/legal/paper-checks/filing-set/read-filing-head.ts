@@ -1,6 +1,6 @@
 /** Reads the head of a court paper: its court, case number, caption and title, and what kind of paper it is. */
 import { baseName } from "../../../../shared/file-names";
-import { CASE_NUMBER_IN_WORDS } from "../../../../shared/legal/courts/case-number";
+import { CASE_LABEL, CASE_NUMBER_IN_WORDS } from "../../../../shared/legal/courts/case-number";
 import { collapse, normWords, upperRatio } from "./words";
 
 export type FilingDoc = {
@@ -100,8 +100,7 @@ function isInCapitals(line: string): boolean {
 }
 
 const NUMBER = `${CASE_NUMBER_IN_WORDS}|[A-Za-z0-9]+(?:[-‐‑–—./:][A-Za-z0-9]+)*`;
-const CASE_LABEL = String.raw`\b(?:C\. ?A\.|(?:Civil\s+Action|Case|Cause|Docket|Index|Estate|Probate|Guardianship)\b)\s*(?:(?:Number|Num|No)(?![A-Za-z])|#)\.?\s*:?\s*`;
-const CASE_NUMBER = new RegExp(`${CASE_LABEL}(${NUMBER})`, "i");
+const CASE_NUMBER = new RegExp(String.raw`${CASE_LABEL}\.?\s*:?\s*(${NUMBER})`, "i");
 const CASE_NUMBERS = new RegExp(CASE_NUMBER, "gi");
 
 function caseNumberIn(text: string): string | undefined {
