@@ -64,7 +64,8 @@ export function normalizeRelSegments(path: string): string[] | null {
     if (piece === "..") {
       if (segments.length === 0) return null;
       segments.pop();
-    } else if (piece !== "" && piece !== ".") segments.push(foldSegment(piece));
+      // Only in capitals a long "ſ" is the "S" for which a Mac takes it.
+    } else if (piece !== "" && piece !== ".") segments.push(foldSegment(piece.toUpperCase()));
   }
   return segments;
 }
@@ -80,8 +81,12 @@ export function matchProtectedPath(
   );
 }
 
+/** With or without it, Windows finds the same folder. */
+const WINDOWS_ENDING = /[. ]*(?::.*)?$/;
+
 function matchIn({ set, dirs, files }: ProtectedSet, segments: readonly string[]): ProtectedPathHit | undefined {
-  const startsWith = (entry: string) => entry.split("/").every((part, index) => foldSegment(part) === segments[index]);
+  const names = segments.map((segment) => segment.replace(WINDOWS_ENDING, ""));
+  const startsWith = (entry: string) => entry.split("/").every((part, index) => foldSegment(part) === names[index]);
   const dir = dirs.find(startsWith);
   if (dir) return { entry: dir, kind: "dir", set };
   const file = files.find((entry) => entry.split("/").length === segments.length && startsWith(entry));

@@ -23,6 +23,9 @@ test.each([
   ["writeFile", ".tolvo/render/x.png", "deny", undefined],
   ["writeFile", ".tolvo/originals/1/Lease.pdf", "deny", undefined],
   ["writeFile", ".TOLVO/Text/a.txt", "deny", undefined],
+  ["writeFile", ".tolvo/ſkills/a/SKILL.md", "deny", undefined], // A Mac takes it for "skills".
+  ["writeFile", ".tolvo/skills::$INDEX_ALLOCATION/a/SKILL.md", "deny", undefined], // So does Windows.
+  ["writeFile", ".tolvo/skills./a/SKILL.md", "deny", undefined],
   ["writeFile", "Client Files/a.txt", "deny", undefined],
   ["writeFile", "../a.txt", "deny", undefined],
   ["writeFile", "out/a.txt", "deny", undefined],
