@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { app } from "electron";
@@ -88,9 +88,12 @@ test("documents are opened, whatever else might run is only shown", async () => 
   const document = await writeTemp(Buffer.from("x"), "a:b.PDF");
   const mail = await writeTemp(Buffer.from("x"), "mail.eml");
   expect(existsSync(document) && document.endsWith("/a_b.PDF")).toBe(true);
+  const program = join(folder, "Memo.pdf");
+  symlinkSync("run.command", program);
   shellScript.takeAsked();
   await openOrReveal(document);
+  await openOrReveal(program);
   expect(await printLocalFile(mail)).toEqual({ printedVia: "revealed" });
-  expect(shellScript.takeAsked().map(({ kind }) => kind)).toEqual(["openPath", "showItemInFolder"]);
+  expect(shellScript.takeAsked().map(({ kind }) => kind)).toEqual(["openPath", "showItemInFolder", "showItemInFolder"]);
   await expect(openOrReveal(join(folder, "missing.pdf"))).rejects.toThrow("Could not open the file: ");
 });
