@@ -57,7 +57,7 @@ import { removeDocument } from "./lib/removeDocument";
 import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { createPageReader } from "./lib/textPages";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
-import { audit } from "./lib/writeAudit";
+import { audit, auditUnlessRecent } from "./lib/writeAudit";
 import { fileType, reviewFlags, uploadConsent } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 
@@ -66,8 +66,6 @@ const MAX_HASHES = 100;
 const MAX_TEXT_PAGES = 400;
 const MAX_NOTE = 1500;
 const MAX_TITLE = 300;
-/** Whoever goes back and forth between two files has looked at each once. */
-const LOOK_MS = 30 * 60_000;
 /** Whole folders are moved to Drafts, and what it leaves out stands nowhere else. */
 const MAX_DRAFTS = 4000;
 const FOLDER_STEP = 200;
@@ -556,23 +554,11 @@ export const markViewed = mutation({
   handler: async (ctx, args) => {
     const document = await requireRecord(ctx, "read", args.documentId);
     const user = await requireUser(ctx);
-    const { matterId: ofMatter, organizationId, clientPartyId, filename } = document;
+    const { _id: documentId, matterId, organizationId, clientPartyId: partyId, filename } = document;
     await noteViewed(ctx, document, user._id, Date.now());
     if (args.isStillOpen) return;
-    const action = "doc.open";
-    const latest = ctx.db
-      .query("auditEntries")
-      .withIndex("by_actor", (q) =>
-        q
-          .eq("actorUserId", user._id)
-          .eq("action", action)
-          .eq("matterId", ofMatter)
-          .gt("timestamp", Date.now() - LOOK_MS),
-      )
-      .filter((q) => q.eq(q.field("documentId"), document._id));
-    if (await latest.first()) return;
-    const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
-    await audit(ctx, { action, ...where, metadata: { filename } });
+    const where = { organizationId, matterId, partyId, documentId };
+    await auditUnlessRecent(ctx, { action: "doc.open", ...where, metadata: { filename } });
   },
 });
 

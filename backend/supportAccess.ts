@@ -14,7 +14,7 @@ import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { isStaff, nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
-import { audit } from "./lib/writeAudit";
+import { audit, auditUnlessRecent } from "./lib/writeAudit";
 import { maybeNumber } from "./schema/fields";
 
 export const listForFirm = query({
@@ -160,8 +160,6 @@ export const recordOpen = mutation({
   },
 });
 
-const LOOK_MS = 30 * 60_000;
-
 /**
  * Whatever program asks for a file, the log names it. All of a matter's files are fetched for its copy on a computer:
  * what the firm sees of that outside the matter's own log is that somebody was there.
@@ -175,19 +173,8 @@ export const noteDownload = internalMutation({
     const { organizationId, matterId, clientPartyId: partyId, filename } = document;
     const where = { organizationId, matterId, partyId };
     await audit(ctx, { action: "support.download", ...where, documentId, metadata: { filename } });
-    const action = "support.access_viewed";
-    const latest = await ctx.db
-      .query("auditEntries")
-      .withIndex("by_actor", (q) =>
-        q
-          .eq("actorUserId", user._id)
-          .eq("action", action)
-          .eq("matterId", matterId)
-          .gt("timestamp", Date.now() - LOOK_MS),
-      )
-      .first();
     const name = matterId && (await ctx.db.get(matterId))?.name;
-    if (!latest) await audit(ctx, { action, ...where, metadata: { name } });
+    await auditUnlessRecent(ctx, { action: "support.access_viewed", ...where, metadata: { name } });
   },
 });
 

@@ -28,13 +28,36 @@ export async function audit(ctx: MutationCtx, { timestamp = Date.now(), metadata
     ...(isOnlyLook(event) && { isLook: true as const }),
     ...(Object.keys(facts).length > 0 && { metadata: facts }),
   });
-  if (event.matterId && !isLook(event.action)) await noteWork(ctx, event.matterId);
+  if (event.matterId && isWork(event)) await noteWork(ctx, event.matterId);
 }
 
+const LOOK_MS = 30 * 60_000;
+
+/** For looks: whoever goes back and forth between two files has looked at each once. */
+export async function auditUnlessRecent(ctx: MutationCtx, event: AuditEvent): Promise<void> {
+  const user = await findUser(ctx);
+  const latest = await ctx.db
+    .query("auditEntries")
+    .withIndex("by_actor", (q) =>
+      q
+        .eq("actorUserId", user?._id)
+        .eq("action", event.action)
+        .eq("matterId", event.matterId)
+        .gt("timestamp", Date.now() - LOOK_MS),
+    )
+    .filter((q) =>
+      q.and(q.eq(q.field("organizationId"), event.organizationId), q.eq(q.field("documentId"), event.documentId)),
+    )
+    .first();
+  if (!latest) await audit(ctx, event);
+}
+
+/** Somebody opened a file, and did nothing. */
 export const isOnlyLook = ({ action }: Pick<AuditEvent, "action">) =>
   action === "doc.open" || action === "support.download";
 
-const isLook = (action: string) => action === "doc.open" || action.startsWith("support.");
+/** Not what support staff open; when they change something, that has an entry of its own. */
+const isWork = ({ action }: AuditEvent) => action !== "doc.open" && !action.startsWith("support.");
 
 /** Everybody who has a list of matters open hears of each change, and a folder of papers brings thousands. */
 const WORK_NOTED_EVERY_MS = 60_000;
