@@ -82,8 +82,8 @@ export const overview = query({
           matterName: scope.nameOf(matterId),
         })),
       ].sort((a, b) => a.startAt - b.startAt),
-      /** How many more events there are on days of which only the first are listed. */
       isCut: week.isCut,
+      /** How many more events there are on days of which only the first are listed. */
       unlisted: week.unlisted.map(({ day, count }) => ({ startAt: day, isTask: false, count })),
       tasks: open.sort(byDueDate).map((task) => toHomeTask(task, scope)),
       matters,
