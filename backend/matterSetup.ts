@@ -4,7 +4,7 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { findRecord, requireRecord, requireUser } from "./access";
+import { findOrg, findRecord, requireRecord, requireUser } from "./access";
 import { type ConflictHit, nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
@@ -24,7 +24,9 @@ export const propose = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return { client: { cautions: [] }, team: [], roster: [] };
-    const members = await activeMembers(ctx, matter.organizationId);
+    // Who works in the firm is closed to support staff who were let into this matter alone.
+    const firm = await findOrg(ctx, "member", matter.organizationId);
+    const members = firm ? await activeMembers(ctx, firm._id) : [];
     const roster = await Promise.all(
       members.map(async ({ userId, seatType = "attorney" as const }) => {
         const user = await ctx.db.get(userId);

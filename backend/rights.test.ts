@@ -22,6 +22,7 @@ test("what is closed to somebody stays closed, whichever function is called with
   await backend.run(async (ctx) => {
     await ctx.db.patch(matterId, { name: "sealed" });
     await ctx.db.patch(partyId, { name: "internal" });
+    await ctx.db.patch(people.lead, { firstName: "internal" });
   });
   const ofMatter = new Set([matterId as string]);
   const ofFirm = new Set(Object.values(ids));
