@@ -19,6 +19,7 @@ import type { SandboxRunOptions } from "./types";
 
 const home = realpathSync(mkdtempSync(join(tmpdir(), "home-")));
 const root = join(home, "matter");
+const SECRETS = { GITHUB_TOKEN: "got in", SMTP_PASS: "got in", HTTPS_PROXY: "http://ann:got in@proxy.example:8080" };
 const servers: Server[] = [];
 const listen = (...at: [number, string] | [string]) =>
   new Promise<Server>((resolve) => {
@@ -30,7 +31,7 @@ let port = 0;
 
 beforeAll(async () => {
   process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
-  process.env.GITHUB_TOKEN = "got in";
+  Object.assign(process.env, SECRETS);
   process.env.PYTHONPATH = "/got in";
   mkdirSync(root);
   mkdirSync(join(root, "sources"));
@@ -45,7 +46,7 @@ beforeAll(async () => {
 });
 afterAll(() => {
   for (const server of servers) server.close();
-  delete process.env.GITHUB_TOKEN;
+  for (const name of Object.keys(SECRETS)) delete process.env[name];
 });
 
 const python = (script: string, options: Partial<SandboxRunOptions> = {}) =>
