@@ -102,6 +102,8 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   ["another's", "The witness said, “@.” 29 U.S.C. § 623 forbids that."],
   ["another's", "He was fired in violation of 29 U.S.C. § 623 after his boss said “@.”"],
   ["another's", "Section 5 of the lease provides: “@.” See 15 U.S.C. § 5."],
+  ["another's", "Fed. R. Civ. P. 56(a) governs. She may stay, and “@.” Ruiz Decl. Ex. A § 6.3."],
+  ["another's", "Fed. R. Civ. P. 56(a) governs. She saw that “@” (R. Dale Dep. 42:7)."],
   ["another's", "Plaintiff sues under 42 U.S.C. § 1983, alleging that they “@.” (Compl. ¶ 12.)"],
 ])("words are %s: %s", (whose, text) => {
   const citations = parseCitations(text.replace("@", QUOTED));
@@ -109,6 +111,11 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   const ofLaws = claims.filter((_, at) => citations[at]?.kind !== "case");
   const all = (field: "spans" | "unclear") => ofLaws.flatMap((claim) => claim[field]).length;
   expect([all("spans"), all("unclear")]).toEqual({ "the law's": [1, 0], unclear: [0, 1], "another's": [0, 0] }[whose]);
+});
+
+test.each(["Ruiz Decl. ¶ 5", "Pl.’s Br. at 4", "First Am. Compl. ¶ 12"])("words of %s are no court's", (paper) => {
+  const text = `Foman v. Davis, 371 U.S. 178 (1962), decides this. It is no answer that “${QUOTED}.” ${paper}.`;
+  expect(readQuoteClaims(text, parseCitations(text)).claims).toMatchObject([{ spans: [], unclear: [] }]);
 });
 
 const SOURCE = normalizeForQuoteMatch(

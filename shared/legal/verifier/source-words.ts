@@ -5,8 +5,9 @@ export const BEHIND =
   /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+|(?:so\s)?(?:says|reads|runs|states|provides|commands)\s(?:the\s)?)?/i;
 /** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
 export const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
+/** "Tr. 12", "ECF No. 7", and with a name "Ruiz Decl. Ex. A § 6.3", "Dale Dep. 42:7", "Pl.’s Br. at 4". */
 export const RECORD_BEHIND =
-  /^(?:\[|(?:\d{1,2} )?(?:CR|RR|CT|RT|CP|RP|VRP|JA|NYSCEF)\b|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial)\b\.? ?(?:Tr\.|Dep\.|No\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
+  /^(?:\[|(?:\d{1,2} )?(?:CR|RR|CT|RT|CP|RP|VRP|JA|NYSCEF)\b|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial|(?:[A-Z][\w.’'-]* ){1,3}(?:Tr|Dep|Exh?|Compl|Answer|Aff|Decl|Br|Mem|Mot|Opp|Resp))\b\.? ?(?:Tr\.|Dep\.|No\.|Exh?\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
 /** "Section 1331", "§ 1331(a)", "Rule 56(a)". */
 export const BARE_REFERENCE = /(§§? ?|\b[Ss]ections? |\b[Rr]ules? )(\d[\w:/–‐‑-]*(?:\.\d[\w–-]*)*)(?:\([\w.]{1,6}\))*/;
 
