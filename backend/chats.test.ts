@@ -50,6 +50,17 @@ test("a turn is asked, streamed and finished, and the chat shows it", async () =
   ).toBe("PRECONDITION_FAILED");
 });
 
+test("a chat without a name is called after its first question", async () => {
+  const { as, matterId } = await openFirm();
+  const chatId = await as("lead").mutation(api.chats.createChat, { matterId });
+  const ask = (content: string) => as("lead").mutation(api.chats.queueUserMessage, { chatId, content });
+  await ask("When is the answer due?");
+  await ask("And the reply?");
+  expect(await as("lead").query(api.chats.getChat, { chatId })).toMatchObject({ title: "When is the answer due?" });
+  const [begun] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(begun).toMatchObject({ action: "chat.create", metadata: { title: "When is the answer due?" } });
+});
+
 test("a saved answer says that it was stopped, and bears the time of the firm's clock", async () => {
   const { backend, as, chatId, matterId, ask } = await openChat();
   await backend.run(async (ctx) => {

@@ -1,4 +1,5 @@
 /** Puts somebody's question at the end of a chat; an empty or overlong one is refused. With the first one it has begun. */
+import { chatTitle } from "../../../shared/chat-title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { invalid } from "../errors";
@@ -18,7 +19,10 @@ export async function storeQuestion(
 ): Promise<Id<"chatMessages">> {
   if (!content.trim()) return invalid("The message is empty.");
   refuseTooLong(content);
-  const { _id: chatId, matterId, title } = chat;
+  const { _id: chatId, matterId } = chat;
+  // Whoever gave it no name still has to find it again.
+  const title = chat.title || chatTitle(content.trim());
+  if (!chat.title) await ctx.db.patch(chatId, { title });
   if (matterId && chat.preview === undefined) {
     await audit(ctx, { action: "chat.create", matterId, chatId, metadata: { title } });
   }

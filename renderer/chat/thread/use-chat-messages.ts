@@ -1,10 +1,10 @@
 import { useMutation, usePaginatedQuery, useQuery } from "convex/react";
 import { useCallback, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { chatTitle, deskChatTitle, titleAfterEdit } from "../../../shared/chat-title";
 import { untilDone } from "../../../shared/until-done";
 import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { chatTitle, deskChatTitle, titleAfterEdit } from "../turn/chat-title";
 import type { ChatId } from "../turn/turn-writers";
 import { type ChatMessage, plainText } from "./message-text";
 

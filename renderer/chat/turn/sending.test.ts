@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, test } from "vitest";
+import { chatTitle } from "../../../shared/chat-title";
 import {
   attachAskReturnChat,
   consumePendingAsk,
@@ -10,7 +11,6 @@ import {
   setPendingAsk,
 } from "../../platform/pending-ask";
 import { withoutSent } from "../../platform/unsent-text";
-import { chatTitle } from "./chat-title";
 import { placeLabel } from "./work-place";
 
 beforeEach(() => {

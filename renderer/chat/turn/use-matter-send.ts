@@ -1,10 +1,10 @@
 /** Sends every question in a matter to the assistant, and begins a chat for it where there is none. */
-import { useConvex, useMutation, useQuery } from "convex/react";
+import { useMutation, useQuery } from "convex/react";
 import { useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { chatTitle } from "../../../shared/chat-title";
 import { reportOnly, useLatest } from "../../kit";
-import { chatTitle } from "./chat-title";
 import type { Effort } from "./effort";
 import type { ChatId, MessageId } from "./turn-writers";
 import { useTurns } from "./use-turns";
@@ -35,17 +35,7 @@ export function useMatterSend(matterId: MatterId) {
 
   const createChat = useMutation(backend.chats.createChat);
   const discardIfBlank = useMutation(backend.chats.discardIfBlank);
-  const rename = useMutation(backend.chats.renameChat);
-  const convex = useConvex();
   const turns = useTurns();
-  /** Whoever gave a chat no name still has to find it again: like any other, it is named after its question. */
-  const nameUntitled = useCallback(
-    async (chatId: ChatId, question: string) => {
-      const chat = await convex.query(backend.chats.getChat, { chatId });
-      if (chat && !chat.title) await rename({ chatId, title: chatTitle(question) });
-    },
-    [convex, rename],
-  );
 
   const send = useCallback(
     async (request: MatterSendRequest): Promise<{ sent: true }> => {
@@ -61,10 +51,9 @@ export function useMatterSend(matterId: MatterId) {
         throw error;
       }
       if (chatId !== activeChatId) request.onActiveChat(chatId);
-      else nameUntitled(chatId, content).catch(reportOnly("chat-rename", { chatId }));
       return { sent: true };
     },
-    [matterId, gate, createChat, discardIfBlank, nameUntitled, turns, latestMatter],
+    [matterId, gate, createChat, discardIfBlank, turns, latestMatter],
   );
   return { send };
 }

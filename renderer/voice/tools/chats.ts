@@ -1,9 +1,9 @@
 /** Opens, names and deletes the chats of a matter. */
 import { api as backend } from "../../../backend/_generated/api";
+import { chatTitle } from "../../../shared/chat-title";
 import { cutText } from "../../../shared/cut-text";
 import { splitAttachedTail } from "../../chat/thread/attached-files";
 import { plainText } from "../../chat/thread/message-text";
-import { chatTitle } from "../../chat/turn/chat-title";
 import { chatName } from "../../platform/chat-name";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";

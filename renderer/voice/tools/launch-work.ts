@@ -1,10 +1,10 @@
 /** Work asked for aloud: a chat does it, and the user hears when it is done, or still runs after four minutes. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { chatTitle } from "../../../shared/chat-title";
 import { cutText } from "../../../shared/cut-text";
 import { splitAttachedTail } from "../../chat/thread/attached-files";
 import { answerText, type ChatMessage, plainText } from "../../chat/thread/message-text";
-import { chatTitle } from "../../chat/turn/chat-title";
 import { errKind, reportCaught } from "../../kit";
 import { vlog } from "../voice-log";
 import { askInChat } from "./ask-in-chat";
