@@ -1276,6 +1276,15 @@ test("a matter that somebody opens for a client gives no right to what was in it
   });
   await outsider.mutation(api.parties.merge, { keepId: partyId, mergeId: ownId });
   expect(await archive(charter)).toBe("FORBIDDEN");
+  // Nor by choosing the client for a matter of the owner's, who then takes back a later choice.
+  const ownersId = await open(owner, otherId);
+  const lead = { matterId: ownersId, userId: people.outsider, role: "lead_attorney" as const };
+  await owner.mutation(api.matterTeam.assign, lead);
+  await outsider.mutation(api.projects.reassignClient, { matterId: ownersId, clientPartyId: partyId });
+  await outsider.mutation(api.matterSetup.confirm, { matterId: ownersId, clientPartyId: otherId });
+  await owner.mutation(api.matterSetup.undo, { matterId: ownersId });
+  expect(await archive(charter)).toBe("FORBIDDEN");
+  await owner.mutation(api.projects.purgeNow, { matterId: ownersId });
   // Nor by deleting the client, with whom the library goes.
   const removeOther = () => codeOf(outsider.mutation(api.parties.remove, { partyId: otherId }));
   const lease = await send(owner, "Lease.txt", otherId);

@@ -75,9 +75,10 @@ export const confirm = mutation({
     const cautions = await cautionsFor(ctx, matter, clientPartyId);
     if (cautions.length > 0) return refuse("INVALID", `This setup can't be confirmed yet. ${cautions.join(" ")}`);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
-    const { jurisdiction, setupConfirmedAt } = matter;
+    const { clientChosen, jurisdiction, setupConfirmedAt } = matter;
     const before = {
       clientPartyId: matter.clientPartyId,
+      clientChosen,
       jurisdiction,
       setupConfirmedAt,
       team: (await teamOf(ctx, matterId)).map(({ userId, role }) => ({ userId, role })),
@@ -188,7 +189,8 @@ export const undo = mutation({
     const clientPartyId = client?._id;
     if (clientPartyId !== matter.clientPartyId) {
       await forgetReviews(ctx, matter);
-      await ctx.db.patch(matterId, { clientChosen: undefined });
+      // The client comes back with no more of their library than whoever had chosen them could give.
+      await ctx.db.patch(matterId, { clientChosen: before.clientChosen });
     }
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
     await ctx.db.patch(confirmation._id, { undoneAt: now });

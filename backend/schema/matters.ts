@@ -107,6 +107,8 @@ const calendarEvent = {
   createdBy: v.optional(userId),
 };
 
+const clientChosen = v.optional(v.object({ byUserId: userId, at: v.number() }));
+
 /** Matters, who works on them, and what binds them together. */
 export const matters = {
   projects: defineTable({
@@ -115,7 +117,7 @@ export const matters = {
     status: matterStatus,
     clientPartyId: v.optional(partyId),
     /** Who made this one the client, and when; absent for the client that the matter was opened for. */
-    clientChosen: v.optional(v.object({ byUserId: userId, at: v.number() })),
+    clientChosen,
     clientReference: maybeText,
     matterType: v.optional(matterType),
     ...matterFacts,
@@ -218,6 +220,7 @@ export const matters = {
     undoneAt: maybeNumber,
     before: v.object({
       clientPartyId: v.optional(partyId),
+      clientChosen,
       jurisdiction: maybeText,
       setupConfirmedAt: maybeNumber,
       team: v.array(v.object({ userId, role: teamRole })),
