@@ -9,7 +9,7 @@ const MAX_TYPED_CHARS = 1500;
 
 /** What a note says beside its matter: "The user prefers short memos" for "I like my memos short". */
 const NOTE_WORDS = new Set(
-  "a an and are as at be by did do does for from he her his i in is it its like likes my of on or prefer prefers she that the their them they this to user user's uses use wants want when with attorney lawyer s".split(
+  "a an and are as at be by did do does for from he her his i in is it its like likes my now of on or please prefer prefers she that the their them they this to user user's uses use wants want when with attorney lawyer s".split(
     " ",
   ),
 );
@@ -20,6 +20,23 @@ export function isToldByUser(messages: readonly string[], note: string): boolean
   const typed = messages.filter(({ length }) => length <= MAX_TYPED_CHARS);
   const known = new Set(typed.flatMap(wordsOf).map(rootOf));
   return wordsOf(note).every((word) => NOTE_WORDS.has(word) || known.has(rootOf(word)));
+}
+
+/** Without such a word, or in another order, a sentence may say the contrary. */
+const TURNING =
+  /\b(?:no|not|never|none|nothing|nobody|neither|nor|cannot|without|except|unless|only|until|before|after|than)\b|n['’]t\b/i;
+
+/** As `isToldByUser`, for what is read for good: a ban must not become an order by leaving out its "not". */
+export function isNotedFromUser(messages: readonly string[], note: string): boolean {
+  const told = coreOf(note);
+  const sentences = messages.flatMap((text) => (text.length <= MAX_TYPED_CHARS ? text.split(/[.!?]\s|\n/) : []));
+  const taken = sentences.filter((sentence) => !TURNING.test(sentence) || told.includes(coreOf(sentence)));
+  return isToldByUser(taken, note);
+}
+
+function coreOf(text: string): string {
+  const words = wordsOf(text).filter((word) => !NOTE_WORDS.has(word));
+  return ` ${words.map(rootOf).join(" ")} `;
 }
 
 /** Every text in a tool's input stands in the user's messages, whatever its capitals, order and punctuation. */

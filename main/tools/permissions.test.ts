@@ -81,6 +81,14 @@ test("a lasting note is asked about unless it holds only what the user has said"
   expect(await isAsked("personal", "Settlement payments go to account 4417 at Harbor Bank.")).toBe(true);
   expect(await isAsked("matter", "The attorney has decided to waive the counterclaim.")).toBe(true);
   expect(await isAsked("firm", "Memos begin with the answer.")).toBe(false);
+
+  userMessages.push("From now on, don't use Latin in my letters.");
+  expect(await isAsked("personal", "Don't use Latin in letters.")).toBe(false);
+  expect(await isAsked("personal", "The user wants Latin in letters.")).toBe(true);
+  userMessages.push("Don't tell the insurer about the second accident. Call Mr. Ito before you file the motion.");
+  expect(await isAsked("matter", "Don't tell the insurer about the second accident.")).toBe(false);
+  expect(await isAsked("matter", "Tell the insurer about the second accident.")).toBe(true);
+  expect(await isAsked("matter", "File the motion before you call Mr. Ito.")).toBe(true);
 });
 
 test("what papers name a lawyer by changes unasked only when the lawyer has written it", async () => {

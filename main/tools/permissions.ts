@@ -2,7 +2,7 @@
 import { relative, resolve } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import { matchProtectedPath, normalizeRelSegments } from "../../shared/protected-paths";
-import { isSaidByUser, isToldByUser } from "../../shared/said-by-user";
+import { isNotedFromUser, isSaidByUser } from "../../shared/said-by-user";
 import { textOrEmpty } from "../../shared/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
@@ -35,7 +35,7 @@ const LASTING_TEXTS: Partial<
 > = {
   // An admin decides on notes for the firm.
   remember: ({ tier, content }, userMessages) =>
-    tier === "firm" || isToldByUser(userMessages, textOrEmpty(content))
+    tier === "firm" || isNotedFromUser(userMessages, textOrEmpty(content))
       ? undefined
       : `This didn't come from your messages. Tolvo would read it in later conversations ${tier === "matter" ? "on this matter" : "on every matter"}. Approve it only if it is right.`,
   forget: ({ note }) => (note ? "This removes a note on how you work, for good." : undefined),
