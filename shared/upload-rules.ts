@@ -33,7 +33,8 @@ const SYSTEM_FILE: BlockedKind = {
   key: "system",
   summary: ["system file", "system files"],
   message: "System file — not a document; skipped.",
-  exts: new Set(".lnk .tmp .part .crdownload .ini".split(" ")),
+  // For the picture of some, Windows signs the user in at whatever server they name, as soon as their folder is seen.
+  exts: new Set(".lnk .url .scf .library-ms .searchconnector-ms .tmp .part .crdownload .ini".split(" ")),
 };
 
 const BLOCKED_KINDS: readonly BlockedKind[] = [

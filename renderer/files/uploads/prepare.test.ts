@@ -13,6 +13,8 @@ test.each([
   ["Setup.EXE", 0, "program"],
   ["records.mdb", 5, "database"],
   ["notes.ini", 5, "system"],
+  ["Exhibits.URL", 5, "system"],
+  ["Exhibits.library-ms", 5, "system"],
   ["com", 5, undefined], // a name without a dot has no extension
   ["scan.pdf", GIB / 2 - 12 * 1024 ** 2, undefined],
   ["scan.pdf", 500 * 1024 ** 2, undefined],
