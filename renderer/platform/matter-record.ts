@@ -11,9 +11,6 @@ export type MatterAccess = NonNullable<FunctionReturnType<typeof backend.project
 export const firmRoleOf = (matter: Pick<MatterRecord, "firmRole">) => matter.firmRole ?? "counsel";
 export const courtSystemOf = (matter: Pick<MatterRecord, "courtSystem">) => matter.courtSystem ?? "none";
 
-/** Health information is protected until somebody attests that there is none. */
-export const holdsPhi = (matter: Pick<MatterRecord, "phiStatus">): boolean => matter.phiStatus !== "none";
-
 type LimitationFacts = Pick<MatterRecord, "incidentDate" | "matterType" | "jurisdiction">;
 
 /** An incident date alone gives a deadline only where one is computed from it. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "../../shared/editions";
-import { holdsPhi, statusWord } from "./matter-record";
+import { statusWord } from "./matter-record";
 import { isMatterAdmin, mayAsk } from "./matter-rights";
 
 test("each edition has its own words, and borrows the other's for what it lacks", () => {
@@ -11,7 +11,6 @@ test("each edition has its own words, and borrows the other's for what it lacks"
 });
 
 test("what is not said about a matter counts as its careful reading", () => {
-  expect([holdsPhi({}), holdsPhi({ phiStatus: "phi" }), holdsPhi({ phiStatus: "none" })]).toEqual([true, true, false]);
   expect([statusWord("archived"), statusWord("on_hold")]).toEqual(["closed", "on hold"]);
   expect([mayAsk(undefined), mayAsk(null), isMatterAdmin(null)]).toEqual([true, true, false]);
 });
