@@ -139,7 +139,8 @@ export function loadsFromOutside(bytes: ArrayBuffer): boolean {
   }
 }
 
-const isOldOffice = ([first, second]: Uint8Array) => first === 0xd0 && second === 0xcf;
+/** By its first bytes, a file of Word's, Excel's or PowerPoint's own format from before 2007. */
+export const isOldOffice = ([first, second]: Uint8Array) => first === 0xd0 && second === 0xcf;
 
 const ADDRESS = /(?:https?|ftp|file):\/\/[^\s\0-\x20"<>\x7f-\uffff]+|\\\\[\w.-]+\\[\w$.-]+/gi;
 const CLICKED_FIELD = /HYPERLINK\s+(?:\\\w\s+)*"([^"\0-\x1f]+)"/gi;

@@ -2,7 +2,7 @@
  * What a browser, Word or Excel would load from elsewhere when it opens a text that is written in HTML or RTF, under
  * whatever name those programs take it for one.
  */
-import { FETCHING_FORMULA } from "../../../shared/outside-links";
+import { FETCHING_FORMULA, isOldOffice } from "../../../shared/outside-links";
 import { closedDrawing } from "./harmless-drawings";
 
 const PAGE = /\.s?html?$/i;
@@ -19,7 +19,7 @@ export const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING, ROWS].some
 /** The same text where nothing is loaded; nothing when it is so already. */
 export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | undefined {
   const isOffice = OFFICE_TEXT.test(path);
-  if (isOffice && isBinary(bytes)) return undefined;
+  if (isOffice && isOldOffice(bytes)) return undefined;
   const rtf = isOffice ? Buffer.from(bytes).toString("latin1") : "";
   if (/^\s*\{\\rt/.test(rtf)) {
     const safe = closedRtf(rtf);
@@ -54,9 +54,6 @@ function decode(bytes: Uint8Array): string {
     return new TextDecoder("windows-1252").decode(bytes);
   }
 }
-
-/** The first bytes of Word's and Excel's own older format. */
-const isBinary = ([first, second]: Uint8Array) => first === 0xd0 && second === 0xcf;
 
 // Pages
 
