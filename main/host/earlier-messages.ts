@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { api } from "../../backend/_generated/api";
 import type { EngineMessage } from "../agent/conversation";
 import { estimateContextTokens } from "../agent/history/estimate";
+import { byTeammate } from "../agent/loop/interjection";
 
 type StoredMessage = FunctionReturnType<typeof api.chats.listMessages>[number];
 
@@ -54,10 +55,9 @@ export function toHistory(rows: readonly StoredMessage[], message: string, userI
   return last?.role === "user" && last.content === message.trim() ? history.slice(0, -1) : history;
 }
 
-/** In the words in which a teammate's note comes into a running turn. */
 const asTeammates = (message: EngineMessage, name = "Somebody else"): EngineMessage =>
   message.role === "user" && typeof message.content === "string" && message.content
-    ? { ...message, content: `${name} (a teammate on this matter): ${message.content}` }
+    ? { ...message, content: byTeammate(name, message.content) }
     : message;
 
 const LOOKED_AT = 20;

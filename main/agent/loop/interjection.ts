@@ -44,11 +44,12 @@ export function frameInterjection(
       `[Tool calls you had started before the cut, NOT run: ${calls.join("; ")}. Re-issue only the ones that still matter.]`,
     );
   }
-  const body = notes.map(({ text, from }) =>
-    from === undefined ? text : `${from} (a teammate on this matter): ${text}`,
-  );
+  const body = notes.map(({ text, from }) => (from === undefined ? text : byTeammate(from, text)));
   return [...(lines.length > 0 ? [lines.join("\n")] : []), ...body].join("\n\n");
 }
+
+/** Tells the model that these aren't the user's own words. */
+export const byTeammate = (name: string, text: string): string => `${name} (a teammate on this matter): ${text}`;
 
 function quoteInput(input: unknown): string {
   const json = input === undefined ? "" : JSON.stringify(input);
