@@ -82,7 +82,7 @@ export const create = mutation({
       );
     }
     if (matter.status === "draft") invalid("This client is still being taken in. Finish that first.");
-    requireVerifiedEmail(user);
+    await countLetter(ctx, user);
     const email = cleanEmail(args.email);
     const opponent = await opponentAt(ctx, matterId, email);
     if (opponent) {
@@ -132,7 +132,6 @@ export const create = mutation({
       status: "pending",
     });
     await audit(ctx, { action: "matter_guest.invite", matterId, metadata: { email, role } });
-    await countLetter(ctx, user);
     await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "matter invitation", id: inviteId } });
   },
 });

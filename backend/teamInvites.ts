@@ -88,7 +88,7 @@ export const create = mutation({
     if (firm.isPersonal)
       return refuse("FORBIDDEN", "People are invited into a firm, not into somebody's own workspace.");
     const user = await requireUser(ctx);
-    requireVerifiedEmail(user);
+    await countLetter(ctx, user);
     const email = cleanEmail(args.email);
     // Not by the address: other firms may have invited it thousands of times.
     const pending = await ctx.db
@@ -123,7 +123,6 @@ export const create = mutation({
     });
     await audit(ctx, { action: "member.invite", organizationId, metadata: { email, role } });
     await ctx.scheduler.runAt(expiresAt, internal.teamInvites.expire, { inviteId });
-    await countLetter(ctx, user);
     await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "team invitation", id: inviteId } });
   },
 });
