@@ -8,12 +8,12 @@ import { isDay } from "../shared/is-day";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
+  createMayOpen,
   currentUser,
   findOrg,
   findRecord,
   forbid,
   matterAccess,
-  matterScope,
   ROOM_FOR_MATTERS,
   readableMatters,
   requireOrg,
@@ -370,15 +370,14 @@ export const importTargets = query({
       ),
     );
     const all = found.flat();
-    const scope = await matterScope(ctx, organization._id);
-    const openIds = new Set(scope === "all" ? all.map(({ _id }) => _id) : scope);
-    const readable = all.filter(({ _id }) => openIds.has(_id)).sort((a, b) => b._creationTime - a._creationTime);
+    const mayOpen = await createMayOpen(ctx, organization._id);
+    const readable = all.filter(mayOpen).sort((a, b) => b._creationTime - a._creationTime);
     const findMatches = findImported(all);
     const byName = groupBy(readable, (matter) => plain(matter.name));
     return Promise.all(
       probes.slice(0, MAX_PROBES).map(async (probe) => {
         const matches = findMatches(probe);
-        const shown = matches.filter(({ matter }) => openIds.has(matter._id));
+        const shown = matches.filter(({ matter }) => mayOpen(matter));
         const listed = new Set(shown.map(({ matter }) => matter._id));
         const named = (byName.get(plain(probe.name)) ?? []).filter((matter) => !listed.has(matter._id));
         return {
