@@ -436,8 +436,7 @@ export const heartbeatStreaming = mutation({
   },
 });
 
-/** Carries a turn on in a new reply, below a note that somebody put into it. */
-/** Its note holds whole messages, which may be as long as a question. */
+/** Carries a turn on in a new reply, below a note that somebody put into it, which may be as long as a question. */
 export const continueLocalTurn = mutationOfAnySize({
   args: {
     chatId: v.id("chats"),
