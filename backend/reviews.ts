@@ -25,7 +25,7 @@ import { latestVersion } from "./lib/documentVersions";
 import { engagementPapers } from "./lib/engagementPapers";
 import { citationTransport } from "./lib/gateway";
 import { nameOfUser } from "./lib/people";
-import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
+import { findQuotations, type RecordList, type RecordPart, withoutUncompared } from "./lib/quotationsInDocuments";
 import { createPageReader } from "./lib/textPages";
 import { lintText } from "./lib/word/layoutLint";
 import { checkLayout } from "./lib/word/wordService";
@@ -68,7 +68,8 @@ export const run = internalAction({
       },
     });
     const legalCites = toLegalCites(verdicts, { text, citations }).slice(0, MAX_CITES);
-    const proseQuotes = await findQuotations(ctx, draft.text, draft.document.matterId);
+    const quotations = await findQuotations(ctx, draft.text, draft.document.matterId);
+    const proseQuotes = withoutUncompared(quotations, recordCites);
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
     const uses = findCaseUses(text, citations, verdicts);

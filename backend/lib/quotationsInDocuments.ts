@@ -2,9 +2,11 @@
 import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/holds-quotation";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import { readWhole } from "../../shared/legal/record-quotes/place-of-quote";
+import { isUncompared } from "../../shared/legal/record-quotes/record-cites";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx } from "../_generated/server";
+import type { RecordCite } from "./checkCitedDocuments";
 
 const MAX_QUOTES = 100;
 /** A record of more pages is not looked through to its end. */
@@ -49,6 +51,14 @@ export async function findQuotations(
 }
 
 type ProseQuote = NonNullable<Doc<"citationReports">["proseQuotes"]>[number];
+
+/** Words on a photo, or on a scan that nobody has read, stand in no text: the report says so of their citation. */
+export function withoutUncompared(quotes: readonly ProseQuote[], cites: readonly RecordCite[]): ProseQuote[] {
+  const unread = cites.filter(isUncompared);
+  return quotes.filter(
+    ({ quote, status }) => status === "verified" || !unread.some((cite) => cite.quote?.includes(quote)),
+  );
+}
 
 /** Quotations that a paper attributes to the record, until a document is found that holds them. */
 export function seekQuotes(text: string) {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findRecordCites } from "../../shared/legal/record-quotes/record-cites";
+import { findRecordCites, isUncompared } from "../../shared/legal/record-quotes/record-cites";
 import { toPublishedChecks } from "../../shared/legal/verifier/published-checks";
 import { readDraft } from "../../shared/legal/verifier/read-draft";
 import { silentTransport } from "../../shared/legal/verifier/testing";
@@ -7,7 +7,7 @@ import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import type { Id } from "../_generated/dataModel";
 import { withoutCellMarks } from "./cellMarks";
 import { checkRecordCite, toLegalCites } from "./checkCitedDocuments";
-import { seekQuotes } from "./quotationsInDocuments";
+import { seekQuotes, withoutUncompared } from "./quotationsInDocuments";
 import { lintLayout, lintText, signedByPeople, withCourtRules } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 
@@ -114,6 +114,15 @@ test("a paper's reports name what nobody could check, and what the Constitution 
     { raw: "First Amendment", verdict: "misquoted" },
     { raw: "U.S. Const. amend. XXXI", verdict: "not_found" },
   ]);
+});
+
+test("words cited from a scan without text are nobody's fault, and told once", () => {
+  const text = 'She signed. [Scan.jpg: "I, Ann Lee, agree"] He paid. [Scan.jpg p.1: "paid in full today"]';
+  const scan = { id: "1" as Id<"documents">, pages: [" "] };
+  const cites = findRecordCites(text).map((cite) => checkRecordCite(cite, scan));
+  expect(cites.map(isUncompared)).toEqual([true, true]);
+  const quotes = seekQuotes(`${text} She wrote: "I never agreed to this."`).result(true);
+  expect(withoutUncompared(quotes, cites)).toMatchObject([{ quote: "I never agreed to this", status: "not_found" }]);
 });
 
 test("quotations are sought in the record, and one that nobody finds is said to be missing", () => {

@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
 
 export type CitationReport = NonNullable<FunctionReturnType<typeof api.citationReport.getForDocument>>;
 export type CorpusCiteChecks = NonNullable<FunctionReturnType<typeof api.corpusCiteChecks.getForDocument>>;
@@ -116,7 +117,8 @@ function countCorpus(cites: readonly CorpusCite[]) {
 function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
   const { recordCites, placeholderCount, proseQuotes = [], holdings = [] } = report;
   const recordVerified = count(recordCites, "status", "verified");
-  const recordFlagged = recordCites.length - recordVerified;
+  const recordUncompared = recordCites.filter(isUncompared).length;
+  const recordFlagged = recordCites.length - recordVerified - recordUncompared;
   const legalNotFound = count(legalCites, "status", "not_found");
   // That a case exists says nothing of the words quoted from it.
   const legalUncompared = legalCites.filter((cite) => cite.status === "verified" && isQuoteOpen(cite)).length;
@@ -131,6 +133,7 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
     total: recordCites.length + legalCites.length + placeholderCount + proseQuotes.length + holdings.length,
     recordVerified,
     recordFlagged,
+    recordUncompared,
     legalVerified: count(legalCites, "status", "verified") - legalUncompared,
     legalNotFound,
     legalUnpaged,
@@ -144,7 +147,7 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
     holdingUngrounded: count(holdings, "grounded", false),
     placeholderCount,
     problems: recordFlagged + legalNotFound + quoteNotFound + holdingContradicts,
-    reviews: legalReview + placeholderCount + quoteUnattributed + holdingReview,
+    reviews: recordUncompared + legalReview + placeholderCount + quoteUnattributed + holdingReview,
   };
 }
 
@@ -154,6 +157,7 @@ export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSeg
   const rows: [number, string, CitationSegment["kind"]][] = [
     [counts.recordVerified, `${counted(counts.recordVerified, "record cite")} ✓`, "ok"],
     [counts.recordFlagged, `${counted(counts.recordFlagged, "record cite")} ✗`, "bad"],
+    [counts.recordUncompared, `${counted(counts.recordUncompared, "record cite")} — review ⚠`, "warn"],
     [corpus.verified, `${counted(corpus.verified, "statute")} ✓`, "ok"],
     [corpus.problems, `${counted(corpus.problems, "statute quote")} ✗`, "bad"],
     [corpus.notOnFile, `${counted(corpus.notOnFile, "statute")} not on file`, "note"],

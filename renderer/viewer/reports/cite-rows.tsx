@@ -1,5 +1,6 @@
 /** The rows of a citation report. What the records say is shown as plain text, whatever stands in it. */
 import { type ReactNode, useState } from "react";
+import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
 import { isExternalHttpHref, PlainButton, StatusDot, SteadyLabel } from "../../kit";
 import {
   type CorpusCite,
@@ -80,7 +81,11 @@ const RECORD_CITE: Record<RecordCite["status"], Look> = {
 export function RecordCiteRow({ cite, onOpen }: { cite: RecordCite; onOpen?: (() => void) | undefined }) {
   const { status, detail = "" } = cite;
   const isUnnamed = status === "unresolvable" && UNNAMED_CITE.test(detail);
-  const [dot, text, tone]: Look = isUnnamed ? ["waits", "No document named", AMBER] : RECORD_CITE[status];
+  const [dot, text, tone]: Look = isUnnamed
+    ? ["waits", "No document named", AMBER]
+    : isUncompared(cite)
+      ? ["waits", "Verify manually", AMBER]
+      : RECORD_CITE[status];
   const label = citeLabel(cite);
   const title = onOpen ? (
     <button

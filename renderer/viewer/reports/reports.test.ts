@@ -74,6 +74,14 @@ test.each([
     "1 to fix · 1 to verify",
     "red",
   ],
+  [
+    "words cited from a photo",
+    report({ recordCites: [{ ...record, status: "unresolvable", citedDocumentId: "1" as Id<"documents"> }] }),
+    [],
+    true,
+    "1 to verify",
+    "amber",
+  ],
   ["a statute among the cases", report({ legalCites: [placeholder] }), [], true, "1 to verify", "amber"],
   [
     "the same, checked as a law",

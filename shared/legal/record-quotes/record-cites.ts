@@ -22,6 +22,10 @@ export function findRecordCites(text: string): NamedCite[] {
   return [...new Map(cites.map((cite) => [`${cite.raw} ${cite.filename} ${cite.page} ${cite.quote}`, cite])).values()];
 }
 
+/** The document is there, and its words aren't: whoever relies on the quotation looks at the page. */
+export const isUncompared = (cite: { status: string; citedDocumentId?: string | undefined }): boolean =>
+  cite.status === "unresolvable" && cite.citedDocumentId !== undefined;
+
 type Found = { status: "verified" | "misquoted" | "fabricated" | "unresolvable"; detail?: string };
 
 export function findCited({ page, quote }: NamedCite, pages: readonly string[]): Found {
@@ -30,8 +34,12 @@ export function findCited({ page, quote }: NamedCite, pages: readonly string[]):
   if (!quote) return { status: "verified" };
   const place = placeOfQuote(pages, quote, page);
   if (place === "cited") return { status: "verified" };
-  if (!place && page && !pages[page - 1]?.trim())
-    return { status: "unresolvable", detail: `The words of page ${page} could not be compared.` };
+  // A photo, or a scan that nobody has read: only the eye can tell.
+  if (!place && !(page ? pages[page - 1] : pages.join(""))?.trim())
+    return {
+      status: "unresolvable",
+      detail: `The words of ${page ? `page ${page}` : "this document"} could not be compared.`,
+    };
   const detail = place ? `These words stand on page ${place}.` : "These words aren't in the document.";
   return { status: "misquoted", detail };
 }

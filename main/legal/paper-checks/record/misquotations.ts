@@ -9,7 +9,7 @@ import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 import { waitingHit } from "./texts-still-coming";
 import { readingsOfRecord } from "./transcript-lines";
-import { findWrongPages } from "./wrong-pages";
+import { findUncompared, findWrongPages } from "./wrong-pages";
 
 const MAX_HITS = 12;
 
@@ -20,8 +20,11 @@ export async function findMisquotations(
 ): Promise<ReviewHit[]> {
   const claims = claimedRecordQuotes(units);
   const texts = readRecordTexts(root, { except: deliverableRel, area: "prose-quotes-mirror-read" });
-  const untrue = claims.length > 0 ? await findUntrue(claims, texts) : [];
-  if (untrue.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, untrue[0]?.unit)];
+  const absent = claims.length > 0 ? await findUntrue(claims, texts) : [];
+  if (absent.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, absent[0]?.unit)];
+  const words = absent.map(({ quote }) => quote);
+  const uncompared = await findUncompared(words, units, root);
+  const untrue = absent.filter(({ quote }) => !uncompared.includes(quote));
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
   const hits = untrue.slice(0, MAX_HITS).map(({ quote, unit, lost }) => ({
     pattern: lost ? "quote_loses_words" : "quote_not_in_record",

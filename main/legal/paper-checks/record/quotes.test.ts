@@ -262,6 +262,19 @@ test("an attorney hears of a check that could not run", async () => {
   expect(await check(root, ["Nobody is quoted."])).toEqual([]);
 });
 
+test("words read from a photo or an unread scan are not called false", async () => {
+  const root = recordOf({ "sources/Note.jpg": "[p.1]\n", "sources/Lease.pdf": "[p.1]\nRent is due." });
+  const paper = [
+    '[Note.jpg p.1: "I owe you the rent"]',
+    '[Lease.pdf p.1: "Rent is never due"]',
+    '[Gone.jpg p.1: "I was here once"]',
+  ];
+  const found = async (audience: "attorney" | "model") =>
+    (await check(root, paper, { audience })).map(({ match }) => match);
+  expect(await found("attorney")).toEqual(["Rent is never due", "I was here once"]);
+  expect(await found("model")).toEqual(["Rent is never due", "I was here once"]);
+});
+
 test("while texts are arriving, no quotation is called false and no record is called missing", async () => {
   const root = recordOf({ "sources/a.pdf": "[p.1]\nnothing" });
   const hits = (unread: number) =>

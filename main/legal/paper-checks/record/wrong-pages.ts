@@ -48,6 +48,25 @@ export async function findWrongPages(
   return hits;
 }
 
+/** Those of the quotations that are cited to a document without a text to compare them with, such as a photo. */
+export async function findUncompared(
+  missing: readonly string[],
+  units: readonly string[],
+  root: string,
+): Promise<string[]> {
+  const cites = units.flatMap(findRecordCites).filter(({ quote = "" }) => missing.some((each) => quote.includes(each)));
+  if (cites.length === 0) return [];
+  const names = listSourceRelsWithMirror(root, (reason) => reportCaught(AREA, reason));
+  const uncompared: string[] = [];
+  for (const cite of cites) {
+    if (!names.some((name) => baseName(name) === cite.filename)) continue;
+    const texts = await readNumbered(root, names, cite.filename);
+    const isUnread = texts.every((pages) => findCited(cite, pages).status === "unresolvable");
+    if (isUnread) uncompared.push(...missing.filter((each) => cite.quote?.includes(each)));
+  }
+  return uncompared;
+}
+
 async function readNumbered(root: string, names: readonly string[], filename: string): Promise<string[][]> {
   const texts: string[][] = [];
   for (const name of names.filter((each) => baseName(each) === filename)) {
