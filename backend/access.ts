@@ -41,7 +41,7 @@ const MATTER_RIGHTS: Record<MatterRight, (access: MatterAccess) => boolean> = {
   // Guests add documents and notes. Of a record in the matter they have this right only when they added it: see `allows`.
   contribute: ({ level }) => level >= 2,
   write: ({ level, source }) => level >= 2 && source !== "guest",
-  // Support staff help with a matter's papers, and can put them aside: what is gone for good the firm has decided on.
+  // Support staff can put a matter's papers aside; only the firm's own people delete them for good.
   erase: ({ level, source }) => level >= 2 && source === "team",
   filing: ({ source }) => source !== "guest",
   matterAdmin: ({ level, source }) => level === 3 && source !== "guest",
@@ -466,7 +466,7 @@ export async function matterScope(
   return seat.role === "member" ? teamMatterIds(ctx, user._id) : "all";
 }
 
-/** Leaves enough for the names of their clients and leads. */
+/** In bytes. A query can read more, which the names of their clients and leads take. */
 export const ROOM_FOR_MATTERS = 9_000_000;
 
 /**

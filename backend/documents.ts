@@ -718,7 +718,7 @@ export const docsNeedingSidecar = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return [];
-    // Once some have their sound, the others are told of.
+    // As many as one answer has room for; the others follow once these have their sound.
     const waiting = ctx.db
       .query("documents")
       .withIndex("by_matter_sidecar", (q) => q.eq("matterId", matter._id).eq("sidecar.needed", true));

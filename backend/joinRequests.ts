@@ -14,9 +14,9 @@ import { findBySlug } from "./lib/slugs";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 
-/** Anybody may ask. Further ones follow once these are answered. */
+/** So many requests are listed, for anybody may ask. Further ones follow once these are answered. */
 const MOST_ASKED = 100;
-/** Whose places as a guest are told. Somebody may have thousands with other firms. */
+/** So many of somebody's places as a guest are looked at: they may have thousands with other firms. */
 const MOST_PLACES = 20;
 
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };

@@ -253,7 +253,7 @@ export const unsavedNames = query({
     (await readableDocuments(ctx, await draftsWithUnsavedEdits(ctx, matterId))).map(({ filename }) => filename),
 });
 
-/** The papers of a matter that were ever edited here. Whoever needs what their files lack asks for each: one is long. */
+/** The papers of a matter that were ever edited here. `missingInFile` reads each whole, to tell what its file lacks. */
 export const listByMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }): Promise<{ documentId: Id<"documents">; filename: string }[]> => {

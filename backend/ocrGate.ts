@@ -26,7 +26,7 @@ function heldIn(ctx: QueryCtx, place: Place) {
 }
 
 async function measure(ctx: QueryCtx, place: Place): Promise<{ count: number; pages: number } | null> {
-  // Of more than there is room for, which somebody from outside may have sent, these are counted.
+  // Counts as many as one answer has room for: somebody from outside may have sent thousands.
   const held = await createRowReader(WHOLE_ANSWER)(heldIn(ctx, place));
   const pages = held.reduce((sum, document) => sum + (document.pageCount ?? 0), 0);
   return held.length > 0 ? { count: held.length, pages } : null;

@@ -76,7 +76,7 @@ export const erase = internalMutation({
   },
 });
 
-/** Each goes in a step of its own: one that can't be erased must not keep all firms' others. */
+/** Each is erased in a step of its own, so that one that can't be doesn't hold up the others. */
 export const findOld = internalMutation({
   args: { what: oneOf("deleted", "intakes", "parties"), before: v.number(), cursor: v.optional(v.string()) },
   handler: async (ctx, { what, before, cursor = null }) => {

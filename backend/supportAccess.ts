@@ -81,7 +81,7 @@ export const listMine = query({
   },
 });
 
-/** The firm reads all that it hasn't answered, beside the access that it can end. */
+/** Of one person's proposals that the firm hasn't answered: its admins are shown them all. */
 const MOST_PROPOSED = 5;
 
 /** Proposes that the caller helps a firm. Nothing opens until the firm has agreed. */

@@ -11,8 +11,8 @@ type CalendarEvent = Doc<"matterCalendarEvents">;
 
 const MOST_DATES = 1000;
 /**
- * Some thousand dates. Today reads those of all the firm's matters at once, and whoever works on one must not push the
- * deadlines of the others out.
+ * In bytes, which are some thousand dates. Today reads those of all the firm's matters at once: the dates of one must
+ * leave room for the deadlines of the others.
  */
 const ROOM_OF_MATTER = 1_000_000;
 

@@ -14,7 +14,7 @@ export async function leaveTombstone(
   await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now(), ...renamed });
 }
 
-/** Members' computers read all of a matter's at once: those that a guest leaves must leave room. */
+/** Members' computers read all tombstones of a matter at once, so guests may leave only so many. */
 const MOST_RENAMED = 500;
 
 /** To be called before somebody from outside gives a paper another name. */

@@ -8,7 +8,7 @@ export const ADDRESS_LIFETIME_S = 3600;
 /**
  * The answer to an upload request: one PUT to a signed address, which then takes nothing more. Otherwise whoever sent a
  * file could put another one in its place after it was read. It takes as many bytes as were asked for and no others: the
- * length is signed, too, and whatever sends a file tells it unasked.
+ * length is signed, too, and every program that sends a file tells it by itself.
  */
 export async function uploadTicket(
   storageKey: string,

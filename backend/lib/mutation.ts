@@ -44,7 +44,7 @@ export const mutation = ((definition: { handler: (ctx: unknown, args: object) =>
     },
   } as never)) as typeof anyMutation;
 
-/** For what comes in on other ways, by the names that its texts have here. */
+/** For texts that come in by other ways than `mutation`. Their limits go by the names of the fields. */
 export function refuseEndless(args: object): void {
   if (lengthOf(args) > CALL) invalid("This is too much at once. Save it in parts.");
 }

@@ -44,7 +44,7 @@ export const poolsOf = async (ctx: QueryCtx, matter: Matter): Promise<Pool[]> =>
 
 const MOST_POOLS = 20;
 
-/** All of the firm's pools are read for each of its matters: whoever works on two must not close that to everybody. */
+/** All of the firm's pools are read for each of its matters, so a matter may be in few of them. */
 export async function refuseMorePools(ctx: MutationCtx, added: readonly Matter[]): Promise<void> {
   const pools = added[0] ? await poolsOfFirm(ctx, added[0]) : [];
   for (const { _id, name } of added) {

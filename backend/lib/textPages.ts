@@ -4,7 +4,7 @@ import type { QueryCtx } from "../_generated/server";
 
 /** A hosted server allows 16 MB for all that a transaction reads, and a single page may have close to one. */
 const MAX_BYTES = 10_000_000;
-/** Its answer may have 8192 rows, which nearly empty pages would exceed. */
+/** Counted for each page beside its text, so that nearly empty ones aren't more than the 8192 rows of an answer. */
 const BYTES_FOR_A_ROW = 1300;
 
 /** `next`: the page at which to read on, where the room and not the text has ended. */

@@ -19,7 +19,7 @@ const HOUR_MS = 60 * 60_000;
 /** On its first day a large firm invites everybody who works there, one after the other. */
 const MOST_LETTERS_AN_HOUR = 400;
 
-/** To be called before somebody has a letter sent: whom they write to can't keep it from coming. */
+/** To be called before somebody has a letter sent to others, of which an hour allows only so many. */
 export async function countLetter(ctx: MutationCtx, user: Doc<"users">): Promise<void> {
   requireVerifiedEmail(user);
   const now = Date.now();

@@ -476,7 +476,7 @@ export const documents = {
     savedSyncVersion: v.number(),
     latestVersion: v.number(),
     baseVersionId: v.id("documentVersions"),
-    /** Of the saved text: another length says at once that a text differs from it. */
+    /** The length of the saved text: a text of another length surely differs from it. */
     savedSize: maybeNumber,
     /** Somebody who may change it has it on the screen until then, unless their window tells so again. */
     openUntil: maybeNumber,

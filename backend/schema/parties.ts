@@ -97,7 +97,7 @@ export const parties = {
     .index("by_org_deleted", ["organizationId", "deletedAt"])
     .index("by_deletedAt", ["deletedAt"]),
 
-  /** Which are long, while lists read thousands of records; `withNotes` gives the whole one. */
+  /** Long texts about somebody: lists read thousands of records without them. `withNotes` gives the whole record. */
   notesOnParties: defineTable({ partyId, notes: maybeText, knowledgeNote: maybeText }).index("by_party", ["partyId"]),
 
   /** Each name of each party, under every key by which a conflict check looks for it. */

@@ -144,7 +144,7 @@ export const people = {
     twoPlacesToldAt: maybeNumber,
     pulse: v.optional(v.object({ lastAskedAt: maybeNumber, never: maybeFlag, turnsSinceAsk: v.number() })),
     seenNotices: v.optional(texts),
-    /** How many letters to others they had sent since then. */
+    /** How many letters they have had sent to others since that moment. */
     letters: v.optional(v.object({ since: v.number(), count: v.number() })),
     client: v.optional(v.object({ ...clientInfo, at: v.number() })),
   }).index("by_user", ["userId"]),

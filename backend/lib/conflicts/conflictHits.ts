@@ -51,9 +51,9 @@ async function formerOpposition(ctx: QueryCtx, party: Doc<"parties">, today: Awa
 }
 
 /**
- * An insurer may stand on more of the firm's matters than a transaction can look up. All of them are half of what it can
- * read, and a check meets several insurers of like names: each call of the server, which has a `db` of its own, reads
- * them once.
+ * An insurer may stand on more matters than a transaction can look up one by one, so all of the firm's are read. That is
+ * half of what a transaction can read, and a check may meet several insurers of like names: each call of the server,
+ * which has a `db` of its own, reads them once.
  */
 async function mattersAround({ db }: QueryCtx, partyId: Id<"parties">): Promise<MattersById> {
   const party = await db.get(partyId);
@@ -119,7 +119,7 @@ export async function conflictHits(
 const MOST_BYTES = 6_500_000;
 const MOST_LOOK_UPS = 2_400;
 
-/** One hit for each name that was asked for: whom there was no room to look at must not pass for nobody. */
+/** One hit for each name that was asked for, with the number of people whom there was no room to look at. */
 function notCompared(rest: readonly Namesake[]): ConflictHit[] {
   const found = rest.flatMap(({ partyId, name, matches }) =>
     matches.map((match) => ({ matchedPartyId: partyId, matchedPartyName: name, ...match })),

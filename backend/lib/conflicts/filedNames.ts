@@ -13,7 +13,7 @@ import { AFTER_HOUSES, HOUSES, KEYS_VERSION, keysOfName } from "./nameKeys";
 
 type Party = Doc<"parties">;
 
-/** A conflict check reads the records of all who have a like name at once: no few of them may be more than it can read. */
+/** A conflict check reads the records of all who have a like name at once, so each of them has to be short. */
 const MOST_BYTES = 16_000;
 const MOST_NAMES = 100;
 
@@ -50,7 +50,7 @@ function refuseOverfull(party: Party | null, former: Party): void {
   refuseLonger(sizeOf(party), Math.max(MOST_BYTES, sizeOf(former)));
 }
 
-/** Where the firm was against them doesn't count: nobody writes that. */
+/** Without `formerlyAgainst`, which nobody writes: the application notes it. */
 function sizeOf(party: Party | null): number {
   const { formerlyAgainst: _, ...written } = party ?? {};
   return getDocumentSize(written);

@@ -1,7 +1,7 @@
-/** All that guests note on one matter: their notes must not leave the assistant without those of the firm. */
+/** In characters, of all that guests note on one matter: the assistant reads the firm's notes beside theirs. */
 export const MAX_LENGTH_BY_GUESTS = 30_000;
 
-/** As which a shorter one counts: of too many notes the firm's would be left out, however short the others are. */
+/** A shorter note counts as this long: very many short ones would push out the firm's, too. */
 const LEAST_LENGTH = 300;
 
 export const lengthByGuest = (note: string): number => Math.max(note.length, LEAST_LENGTH);

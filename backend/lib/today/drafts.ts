@@ -12,7 +12,7 @@ const MOST_PARTS = 4;
 const MOST_MATTERS = 2000;
 const MOST_DRAFTS = 3000;
 const MATTERS_AT_ONCE = 100;
-/** Whatever somebody puts into a matter, the pages of the others on it open. */
+/** In bytes: Today has to open however many long drafts somebody has put into a matter. */
 const ROOM_FOR_OWN = 4_000_000;
 const ROOM_FOR_SHARED = 1_000_000;
 
