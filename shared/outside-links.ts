@@ -54,8 +54,8 @@ type Links = { outside: Set<string>; clicked: Set<string> };
  * A Word file that loads nothing from elsewhere when somebody opens it: whatever is written on a letterhead is sent to
  * strangers. Links that are followed with a click stay.
  *
- * People can save a refused file anew. `isMachineMade` is for those that nobody would: they keep what is embedded, which a
- * program asks about before it runs it, and one part that can't be read doesn't save the links of the others.
+ * People can save a refused file anew. `isMachineMade` is for files that nobody would save anew: what is embedded stays,
+ * for programs ask before they run it, and a part that can't be read stays too, while the others are cleaned.
  */
 export function withoutOutsideLinks(bytes: ArrayBuffer, { isMachineMade = false } = {}): SafeWord {
   let size = 0;
@@ -145,7 +145,7 @@ export const isOldOffice = ([first, second]: Uint8Array) => first === 0xd0 && se
 const ADDRESS = /(?:https?|ftp|file):\/\/[^\s\0-\x20"<>\x7f-\uffff]+|\\\\[\w.-]+\\[\w$.-]+/gi;
 const CLICKED_FIELD = /HYPERLINK\s+(?:\\\w\s+)*"([^"\0-\x1f]+)"/gi;
 const FETCHING_FIELD = /\x13\s*(?:INCLUDE|IMPORT|DDE|LINK|RD|DATABASE)/i;
-/** Names of forms, at which nobody asks for anything. */
+/** Addresses that only name a format: nothing is loaded from them. */
 const NAMESPACE =
   /^https?:\/\/(?:schemas\.(?:openxmlformats|microsoft)\.(?:org|com)|ns\.adobe\.com|www\.w3\.org|purl\.org)\//i;
 

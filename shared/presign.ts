@@ -49,7 +49,7 @@ export async function verifyPresigned(
   request: { method: string; url: URL; header: (name: string) => string | undefined; now: number },
 ): Promise<PresignVerdict> {
   const { "X-Amz-Signature": signature, ...query } = Object.fromEntries(request.url.searchParams);
-  // Of a name that comes twice one value would be tested, and the other one acted upon.
+  // If a name came twice, one value would be checked, and the other one used.
   if (request.url.searchParams.size !== Object.keys(query).length + 1) return "invalid";
   const date = query["X-Amz-Date"] ?? "";
   const signedAt = parseAmzDate(date);

@@ -28,7 +28,7 @@ const MAX_ELEMENTS = 2_000_000;
 /** Shared by all elements without any, which are most. */
 const NO_CHILDREN: XmlElement[] = [];
 
-/** Where one of them seemed to end early, what follows could hide a tag from us that other programs see. */
+/** Each ends at a mark of its own. Whoever took an earlier place for the end would see other tags than programs do. */
 const PASSED_OVER = [
   ["<!--", "-->"],
   ["<![CDATA[", "]]>"],

@@ -14,8 +14,8 @@ export function installCsp(): void {
 }
 
 /**
- * A page that lies in a file may read all others, and its policy takes them for its own: each of this computer, and also
- * what the styles of a document name on somebody's server, where Windows then signs the user in.
+ * A page that was loaded from a file may load every other file, which its policy counts as its own: those of this
+ * computer, and those that a document's styles name on somebody's server, where Windows then signs the user in.
  */
 export function keepFromOtherFiles(): void {
   // Elsewhere the page comes from a server, and the browser itself keeps it from files.

@@ -17,9 +17,9 @@ import { copyWithDates, putAside } from "./paper-copies";
 /** More would take the disk seconds for each program. */
 const MAX_BYTES = 512 * 1024 ** 2;
 const COPIES_AT_ONCE = 16;
-/** Of macOS, where a colleague may open the same matter. */
+/** macOS allows no longer paths, and a colleague may open the same matter there. */
 const MAX_PATH = 1000;
-/** New lines and turned writing make a name say something else, and the last stands for letters that are no text. */
+/** Line breaks and turned writing, which make a name read otherwise, and the sign for bytes that are no text. */
 const ODD_SIGN = /[\p{Cc}\u202a-\u202e\u2066-\u2069\ufffd]+/gu;
 
 /** Taken over, put aside because another version stands there, or forgotten. */
@@ -96,8 +96,8 @@ export async function lendPapers(
 const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 
 /**
- * Whoever unpacks an archive gets names in old encodings, folders that are closed to everybody, and ways so long that no
- * program can go them. One of them would keep all that the program has made from being taken back.
+ * An unpacked archive may hold names in old encodings, folders that are closed to everybody, and paths too long for any
+ * program. One of them would keep all that the program has made from being taken back.
  */
 function makeOpenable(folder: string, report: (reason: string) => void): void {
   for (const raw of readdirSync(folder, { encoding: "buffer" })) {

@@ -73,7 +73,7 @@ function findFieldFault(
   path: string,
 ): string | undefined {
   const place = path === "" ? "" : ` at "${path}"`;
-  // Also what it has only inherited: functions would read it, and nobody would have looked at it.
+  // Inherited fields, too: functions would read them, though nothing has checked them.
   for (const name in value) {
     const isKnown = Object.hasOwn(value, name) && (value[name] === undefined || Object.hasOwn(fields, name));
     if (!isKnown) return `There is no field "${name}"${place}.`;

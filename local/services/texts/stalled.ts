@@ -13,7 +13,7 @@ export function watchForStall(group: number, seconds: number, onStall: () => voi
   const timer = setInterval(
     () => {
       const now = timeUsed(group);
-      // It falls when something has ended that the program didn't wait for.
+      // The time also falls: when a program has ended that nobody waited for.
       if (Math.abs(now - used) > HARDLY_ANY) [used, since] = [now, performance.now()];
       else if (performance.now() - since >= seconds * 1000) {
         clearInterval(timer);

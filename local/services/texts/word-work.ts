@@ -36,7 +36,10 @@ export const WORD_WORK = {
   isChangedInWord,
   finishPaper,
 
-  /** Of other office files only whether they load something; nothing when they don't. `assistants`: the assistant's own last version, where there is one. */
+  /**
+   * Of other office files only whether they load something; nothing when they don't. `assistants`: the assistant's own
+   * last version, where there is one.
+   */
   layout(file: ArrayBuffer, assistants: ArrayBuffer | undefined, question: LayoutQuestion) {
     const parts = readWordParts(file, true);
     if (!parts) return loadsFromOutside(file) ? LOADING : null;

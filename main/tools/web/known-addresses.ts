@@ -31,8 +31,8 @@ export function webUrlsIn(text: string): string[] {
 }
 
 /**
- * The pages that a search has found. Addresses within their texts were chosen by whoever wrote those: which of many is
- * opened could spell out what stands in the matter. One that was asked for may only be repeated.
+ * The pages that a search has found. Addresses within their texts don't count: whoever wrote those could learn what
+ * stands in the matter from which of many is opened. Nor do those of the query, which the answer may only repeat.
  */
 export function pagesFound(body: string, query: string): string[] {
   const asked = new Set(webUrlsIn(query));

@@ -66,7 +66,7 @@ const PAGE_START = /^(?:\s|<!--(?!-?>)[\s\S]*?--!?>|<\?[^>]*>)*(?:<!doctype[^>]*
 function closedPage(text: string): string {
   const page = text
     .replace(POLICY, "")
-    // One leads on to another page, the other may look up an address in spite of the policy.
+    // "http-equiv" may lead on to another page, and a link look up an address in spite of the policy.
     .replace(/http-equiv/gi, "data-equiv")
     .replace(/<link\b/gi, "<meta");
   const [start = ""] = PAGE_START.exec(page) ?? [];
@@ -82,7 +82,7 @@ const FORMULA_START =
 /** "Image (front)", "Image (2)": no address, nor a cell that could hold one. */
 const NAMED_PICTURE = /\bimage ?\((?:\d+|(?!rc\b)[a-z]{2,}(?: (?!rc\b)[a-z]{2,})*)\)/gi;
 
-/** Where one cell would ask an address, none is computed: a formula may run over several lines. */
+/** If one cell would ask an address, all formulas become text: one may run over several lines. */
 const withoutFormulas = (rows: string): string =>
   FETCHING_FORMULA.test(rows.replace(NAMED_PICTURE, "")) ? rows.replace(FORMULA_START, "$&'") : rows;
 

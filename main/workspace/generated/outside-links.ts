@@ -1,6 +1,7 @@
 /**
- * Takes out of the assistant's Office files and pages what they would load from elsewhere when somebody opens them: a document that
- * it read may have asked for a picture whose address tells what stands in the matter. People's own files stay as they are.
+ * Takes out of the assistant's Office files and pages what they would load from elsewhere when somebody opens them: a
+ * document that it read may have asked for a picture whose address tells what stands in the matter. People's own files
+ * stay as they are.
  */
 import { readFile, stat } from "node:fs/promises";
 import { withoutOutsideLinks } from "../../../shared/outside-links";
