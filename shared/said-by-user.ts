@@ -4,8 +4,9 @@ const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N
 const digitsOf = (text: string): string => text.replace(/\D/g, "");
 const isNumber = (text: string): boolean => /^[\d\s()+./-]+$/.test(text);
 
-/** What is longer was hardly typed: a pasted letter or mail speaks for whoever wrote it. */
 const MAX_TYPED_CHARS = 1500;
+/** What is longer was hardly typed: a pasted letter or mail speaks for whoever wrote it. */
+export const isTyped = (text: string): boolean => text.length <= MAX_TYPED_CHARS;
 
 /** What a note says beside its matter: "The user prefers short memos" for "I like my memos short". */
 const NOTE_WORDS = new Set(
@@ -17,7 +18,7 @@ const rootOf = (word: string): string => word.replace(/(?:ing|ed|es|s|e)$/, "");
 
 /** A note in the assistant's words holds nothing but what the user has typed. */
 export function isToldByUser(messages: readonly string[], note: string): boolean {
-  const typed = messages.filter(({ length }) => length <= MAX_TYPED_CHARS);
+  const typed = messages.filter(isTyped);
   const known = new Set(typed.flatMap(wordsOf).map(rootOf));
   return wordsOf(note).every((word) => NOTE_WORDS.has(word) || known.has(rootOf(word)));
 }
@@ -29,7 +30,7 @@ const TURNING =
 /** As `isToldByUser`, for what is read for good: a ban must not become an order by leaving out its "not". */
 export function isNotedFromUser(messages: readonly string[], note: string): boolean {
   const told = coreOf(note);
-  const sentences = messages.flatMap((text) => (text.length <= MAX_TYPED_CHARS ? text.split(/[.!?]\s|\n/) : []));
+  const sentences = messages.filter(isTyped).flatMap((text) => text.split(/[.!?]\s|\n/));
   const taken = sentences.filter((sentence) => !TURNING.test(sentence) || told.includes(coreOf(sentence)));
   return isToldByUser(taken, note);
 }
@@ -41,7 +42,7 @@ function coreOf(text: string): string {
 
 /** Every text in a tool's input stands in the user's messages, whatever its capitals, order and punctuation. */
 export function isSaidByUser(messages: readonly string[], input: unknown): boolean {
-  const typed = messages.filter(({ length }) => length <= MAX_TYPED_CHARS);
+  const typed = messages.filter(isTyped);
   const known = new Set(typed.flatMap(wordsOf));
   return textsIn(input).every((text) =>
     isNumber(text)

@@ -39,3 +39,12 @@ test("a proposed step that the user has sent back opens no page of its own", () 
   const pages = ["mail.example/?fee=40", "court.example/rules", "own.example"];
   expect(pages.map((page) => heard.webUrls.has(`https://${page}`))).toEqual([false, true, true]);
 });
+
+test("a pasted mail opens none of the pages that it offers: which of them are opened could spell out a figure", () => {
+  const heard = createHeardWords();
+  const pages = Array.from({ length: 10 }, (_, digit) => `https://mail.example/${digit}`);
+  heard.hear(`Summarise this, please. ${pages.join(" ")} ${"Yours sincerely. ".repeat(90)}`);
+  expect(pages.filter(heard.webUrls.has)).toEqual([]);
+  heard.hear(`And ${pages[0]}?`, "user-note");
+  expect(pages.filter(heard.webUrls.has)).toEqual([pages[0]]);
+});

@@ -1,6 +1,7 @@
 /** What people have said in a session: it may be looked up on the web, and the user's own words may go on the user's papers. */
 import { splitAttachedNote } from "../../shared/attached-note";
 import { NEXT_STEPS } from "../../shared/draft-phrases";
+import { isTyped } from "../../shared/said-by-user";
 import type { EngineMessage } from "../agent/conversation";
 import { createWebUrlAllowance, webUrlsIn } from "../tools/web/known-addresses";
 
@@ -32,11 +33,14 @@ export function createHeardWords() {
     hear(text: string, speaker: Speaker = "user", offered: readonly string[] = []): void {
       if (speaker === "user") webUrls.reset("");
       const proposed = new Set(webUrlsIn(offered.join(" ")));
-      for (const address of webUrlsIn(text)) if (!proposed.has(address)) webUrls.note(address);
+      // Which of its pages are opened could tell whoever wrote a pasted mail what stands in the matter.
+      const { question } = splitAttachedNote(text);
+      const named = isTyped(question) ? webUrlsIn(question) : [];
+      for (const address of named) if (!proposed.has(address)) webUrls.note(address);
       asked = speaker === "user" ? text : `${asked}\n${text}`;
       if (offered.some((words) => words.length > MAX_SEEN_CHARS && text.includes(words))) return;
       // Neither a colleague nor whoever named an attached file speaks for the user.
-      if (speaker !== "colleague-note") ofUser.push(splitAttachedNote(text).question);
+      if (speaker !== "colleague-note") ofUser.push(question);
     },
   };
 }
