@@ -5,6 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord } from "./access";
+import { wasCutShort } from "./lib/chats/chatSummary";
 import { newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { invalid, notFound } from "./lib/errors";
 import { momentOf } from "./lib/firmDays";
@@ -13,8 +14,8 @@ import type { Paragraph } from "./lib/word/wordFile";
 import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 
 const TITLE_CHARS = 80;
-/** How a reply ended that is only a part of one. */
-const CUT_SHORT = ["User aborted", "Stopped by user", "stream_died", "model_refused"];
+/** So the user or the model's provider has ended a reply: that is only a part, too. */
+const STOPPED = ["User aborted", "Stopped by user", "model_refused"];
 
 type Transcript = {
   matterId: Id<"projects">;
@@ -94,9 +95,10 @@ async function answerWithQuestion(ctx: QueryCtx, chatId: Id<"chats">, messageId:
 
 const firstWords = (text: string): string => cutText(text.replace(/\s+/g, " ").trim(), TITLE_CHARS).trimEnd();
 
-function messageText({ content, status, stopReason = "" }: Doc<"chatMessages">): string {
+function messageText(message: Doc<"chatMessages">): string {
+  const { content, stopReason = "" } = message;
   if (typeof content === "string") return content;
   const texts = content.flatMap((block) => (block.type === "text" ? [block.text] : []));
-  const isPart = texts.length > 0 && (status === "error" || CUT_SHORT.includes(stopReason));
+  const isPart = texts.length > 0 && (wasCutShort(message) || STOPPED.includes(stopReason));
   return [...texts, ...(isPart ? ["*This answer was stopped before it was finished.*"] : [])].join("\n\n");
 }

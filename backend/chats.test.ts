@@ -74,8 +74,12 @@ test("a saved answer says that it was stopped, and bears the time of the firm's 
     status: "complete",
     stopReason: "User aborted",
   });
-  const saved = await as("lead").query(internal.chatExport.read, { chatId });
-  expect(saved?.messages.at(-1)?.text).toBe("It is due on\n\n*This answer was stopped before it was finished.*");
+  const read = () => as("lead").query(internal.chatExport.read, { chatId });
+  const saved = await read();
+  const part = "It is due on\n\n*This answer was stopped before it was finished.*";
+  expect(saved?.messages.at(-1)?.text).toBe(part);
+  await backend.run((ctx) => ctx.db.patch(assistantMessageId, { stopReason: "budget_steps" }));
+  expect((await read())?.messages.at(-1)?.text).toBe(part);
   expect(momentOf(saved?.messages[0]?.at ?? 0, saved?.timeZone).replace(/\s/g, " ")).toBe(
     "March 8, 2027 at 3:00 AM CST",
   );

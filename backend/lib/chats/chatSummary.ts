@@ -12,6 +12,10 @@ const EMPTY: Summary = { state: "idle", drafts: [], filesRead: [] };
 const GLANCE_BYTES = 2 ** 21;
 const CUT_SHORT = /^(budget_|loop_detected|contract_incomplete|stream_died)/;
 
+/** Whether something ended the reply before it was done; not somebody who stopped it. */
+export const wasCutShort = ({ status, stopReason = "" }: Pick<Message, "status" | "stopReason">): boolean =>
+  status === "error" || CUT_SHORT.test(stopReason);
+
 export async function summaryOf(ctx: QueryCtx, chatId: Id<"chats">): Promise<Summary> {
   const row = await findRow(ctx, chatId);
   return row ?? summarise((await newestMessages(ctx, chatId, { bytes: GLANCE_BYTES })).messages);
@@ -105,6 +109,6 @@ function withReply(summary: Summary, reply: Message): Summary {
 
 function stateOf(reply: Message, hasDraft: boolean): Pick<Summary, "state" | "part"> {
   if (reply.status === "streaming") return { state: "working", part: reply.chainIndex };
-  if (reply.status === "error" || CUT_SHORT.test(reply.stopReason ?? "")) return { state: "stopped" };
+  if (wasCutShort(reply)) return { state: "stopped" };
   return { state: hasDraft ? "drafted" : "idle" };
 }
