@@ -5,19 +5,21 @@ import { type QueryCtx, query } from "./_generated/server";
 import { createMayOpen, findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { FEW } from "./lib/fewRows";
-import { activityOnMatter, newestOn } from "./lib/firmActivity";
+import { activityOnMatter, newestOn, placeBelow } from "./lib/firmActivity";
 import { nameInLog } from "./lib/namesakes";
 import { activityOfMatter } from "./lib/today/matters";
+import { maybeText } from "./schema/fields";
 
 const MAX_LISTED = 100;
 
 export const listForMatter = query({
-  args: { matterId: v.string(), limit: v.number() },
-  handler: async (ctx, { matterId, limit }) => {
+  args: { matterId: v.string(), limit: v.number(), olderThan: maybeText },
+  handler: async (ctx, { matterId, limit, olderThan }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter) return [];
+    const place = matter && (await placeBelow(ctx, olderThan));
+    if (!place) return [];
     const isOutside = await isGuest(ctx, matter);
-    const entries = await activityOnMatter(ctx, matter._id, clamp(limit), isOutside);
+    const entries = await activityOnMatter(ctx, matter._id, clamp(limit), isOutside, place);
     return Promise.all(entries.map((entry) => toAuditEntry(ctx, entry)));
   },
 });

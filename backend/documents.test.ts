@@ -209,6 +209,31 @@ test("whoever only looks at files pushes nothing out of the matter's log that ot
   }
 });
 
+test("the logs are read on to their first entries, also where many were written at one moment", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFiles();
+  const log = { organizationId, matterId, actorUserId: people.lead, action: "doc.archive" };
+  await backend.run(async (ctx) => {
+    for (let place = 0; place < 450; place++)
+      await ctx.db.insert("auditEntries", { ...log, timestamp: Math.min(place, 40) });
+    const look = { ...log, action: "doc.open", isLook: true as const };
+    for (let place = 0; place < 50; place++) await ctx.db.insert("auditEntries", { ...look, timestamp: 40 });
+  });
+  const owner = as("owner");
+  const readOn = async (read: (olderThan?: string) => Promise<string[]>) => {
+    const ids = await read();
+    for (let more = ids; more.length > 0; ids.push(...more)) more = await read(ids.at(-1));
+    return [ids.length, new Set(ids).size];
+  };
+  const ofMatter = async (olderThan?: string) =>
+    (await owner.query(api.audit.listForMatter, { matterId, limit: 100, olderThan })).map(({ _id }) => _id);
+  const ofFirm = async (olderThan?: string) =>
+    (await owner.query(api.home.activityAll, { organizationId, olderThan })).map(({ id }) => id);
+  expect([await readOn(ofMatter), await readOn(ofFirm)]).toEqual([
+    [500, 500],
+    [450, 450],
+  ]);
+});
+
 test("nobody is told of their own change to a paper, but of one that Tolvo made for them", async () => {
   const { backend, as, matterId, settle, generate, list } = await openFiles();
   await generate("Letter.docx");

@@ -7,7 +7,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
-import { activityOf } from "./lib/firmActivity";
+import { activityOf, placeBelow } from "./lib/firmActivity";
 import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { datesOfOthers, eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
 import { openScope, type Scope, withNames } from "./lib/today/callersMatters";
@@ -15,6 +15,7 @@ import { countOpenMatters } from "./lib/today/counts";
 import { OVERDUE_MS } from "./lib/today/deadlines";
 import { draftCountOf, newestDrafts } from "./lib/today/drafts";
 import { activityOfMatter, isOpen as isOpenState, newestMatters } from "./lib/today/matters";
+import { maybeText } from "./schema/fields";
 
 const organization = { organizationId: v.string() };
 /** Of each state. */
@@ -134,10 +135,11 @@ export const tasksAll = query({
 });
 
 export const activityAll = query({
-  args: organization,
-  handler: async (ctx, args) => {
-    const firm = await findOrg(ctx, "member", args.organizationId);
-    return firm ? activityOf(ctx, firm._id, 100) : [];
+  args: { ...organization, olderThan: maybeText },
+  handler: async (ctx, { organizationId, olderThan }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    const place = firm && (await placeBelow(ctx, olderThan));
+    return place ? activityOf(ctx, firm._id, 100, place) : [];
   },
 });
 

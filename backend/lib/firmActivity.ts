@@ -1,5 +1,6 @@
 /** Whose activity a person sees: on matters they may read. Guests see only papers and chats. */
-import type { Doc, Id } from "../_generated/dataModel";
+import type { FilterBuilder, NamedTableInfo } from "convex/server";
+import type { DataModel, Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess, matterScope } from "../access";
 import { mattersAsGuest } from "./guests/mattersAsGuest";
@@ -12,6 +13,24 @@ type Matter = Doc<"projects">;
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
 const MOST_LOOKED_THROUGH = 3000;
 const MOST_ON_MATTER = 500;
+
+/** An entry below which a log is read on. Many may have been written at one moment. */
+type Place = Pick<Entry, "timestamp" | "_creationTime">;
+const TOP: Place = { timestamp: Number.MAX_VALUE, _creationTime: Number.MAX_VALUE };
+
+const newestFirst = (a: Place, b: Place) => b.timestamp - a.timestamp || b._creationTime - a._creationTime;
+
+/** Where somebody goes on who has read down to this entry, or begins; null when it is gone with its matter. */
+export async function placeBelow(ctx: QueryCtx, entryId: string | undefined): Promise<Place | null> {
+  if (entryId === undefined) return TOP;
+  const id = ctx.db.normalizeId("auditEntries", entryId);
+  return id && ctx.db.get(id);
+}
+
+const isBelow =
+  ({ timestamp, _creationTime }: Place) =>
+  (q: FilterBuilder<NamedTableInfo<DataModel, "auditEntries">>) =>
+    q.or(q.lt(q.field("timestamp"), timestamp), q.lt(q.field("_creationTime"), _creationTime));
 
 /** Who stands on the matter, and why, is its firm's own affair: guests follow its papers and chats. */
 const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
@@ -29,33 +48,36 @@ export async function activityOnMatter(
   matterId: string,
   limit: number,
   isGuest: boolean,
+  place: Place,
 ): Promise<Entry[]> {
   const isShown = (entry: Entry) => !isGuest || isForGuests(entry);
-  const done = await newestShown(ctx, matterId, limit, isShown);
-  const looks = (await newestOn(ctx, matterId, true).take(limit)).filter(isShown);
+  const done = await newestShown(ctx, matterId, limit, isShown, place);
+  const looks = (await newestOn(ctx, matterId, true, place).take(limit)).filter(isShown);
   let room = Math.max(limit / 2, limit - done.filter((entry) => !isOnlyLook(entry)).length);
   return [...done, ...looks]
-    .sort((a, b) => b.timestamp - a.timestamp)
+    .sort(newestFirst)
     .filter((entry) => !isOnlyLook(entry) || room-- >= 1)
     .slice(0, limit);
 }
 
 /** What was done there, or only looked at. */
-export const newestOn = (ctx: QueryCtx, matterId: string, isLook?: true) =>
+export const newestOn = (ctx: QueryCtx, matterId: string, isLook?: true, place = TOP) =>
   ctx.db
     .query("auditEntries")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("isLook", isLook))
-    .order("desc");
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("isLook", isLook).lte("timestamp", place.timestamp))
+    .order("desc")
+    .filter(isBelow(place));
 
 async function newestShown(
   ctx: QueryCtx,
   matterId: string,
   limit: number,
   isShown: (entry: Entry) => boolean,
+  place: Place,
 ): Promise<Entry[]> {
   const shown: Entry[] = [];
   let looked = 0;
-  for await (const entry of newestOn(ctx, matterId)) {
+  for await (const entry of newestOn(ctx, matterId, undefined, place)) {
     if (isShown(entry)) shown.push(entry);
     if (shown.length === limit || ++looked === MOST_ON_MATTER) break;
   }
@@ -66,17 +88,23 @@ async function newestShown(
  * The newest entries that concern matters the caller may read, those that other firms share among them, or the firm's
  * clients. The firm's admins also see who let colleagues and support staff in, and what the latter opened.
  */
-export async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | undefined, limit: number) {
+export async function activityOf(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations"> | undefined,
+  limit: number,
+  place = TOP,
+) {
   const user = organizationId && (await currentUser(ctx));
   if (!user) return [];
   const places = await mattersAsGuest(ctx, user, organizationId, []);
   const elsewhere = places.filter((matter) => matter.organizationId !== organizationId);
   const ofOthers = elsewhere.map(async (matter) => {
-    const entries = await newestShown(ctx, matter._id, limit, (entry) => isForGuests(entry) && isForHome(entry));
+    const isShown = (entry: Entry) => isForGuests(entry) && isForHome(entry);
+    const entries = await newestShown(ctx, matter._id, limit, isShown, place);
     return entries.map((entry) => ({ entry, matter }));
   });
-  const byTime = (a: Found, b: Found) => b.entry.timestamp - a.entry.timestamp;
-  const ofFirm = await activityOfFirm(ctx, organizationId, user, limit, places);
+  const byTime = (a: Found, b: Found) => newestFirst(a.entry, b.entry);
+  const ofFirm = await activityOfFirm(ctx, organizationId, user, limit, places, place);
   // However busy others are on what they share, half of the list is the firm's own.
   const room = Math.max(limit / 2, limit - ofFirm.length);
   const ofShared = (await Promise.all(ofOthers)).flat().sort(byTime).slice(0, room);
@@ -92,6 +120,7 @@ async function activityOfFirm(
   user: Doc<"users">,
   limit: number,
   sharedMatters: Matter[],
+  from: Place,
 ): Promise<Found[]> {
   // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
   const seesClients = await isOfFirm(ctx, organizationId);
@@ -102,8 +131,11 @@ async function activityOfFirm(
   const shown: Found[] = [];
   const entries = ctx.db
     .query("auditEntries")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("isLook", undefined))
-    .order("desc");
+    .withIndex("by_org", (q) =>
+      q.eq("organizationId", organizationId).eq("isLook", undefined).lte("timestamp", from.timestamp),
+    )
+    .order("desc")
+    .filter(isBelow(from));
   let looked = 0;
   for await (const entry of entries) {
     if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;

@@ -1,24 +1,36 @@
 /** The list of what happened last on the firm's matters, and who did it. */
-import { useQuery } from "convex/react";
+import { useConvex, useQuery } from "convex/react";
 import { Clock } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
-import { ListPage, ListRow, Rows, relativeTime } from "../../kit";
+import { ListPage, ListRow, LoadMore, Rows, relativeTime } from "../../kit";
 import { describeAction } from "../../platform/activity/activity-words";
+import { useOlderEntries } from "../../platform/activity/use-older-entries";
 import { useSay } from "../../platform/firm";
 import { useHomeList } from "./use-home-list";
 
+const SHOWN_ENTRIES = 100;
+
 export function ActivityScreen() {
   const say = useSay();
-  const entries = useQuery(backend.home.activityAll, useHomeList("Activity"));
+  const client = useConvex();
+  const place = useHomeList("Activity");
+  const newest = useQuery(backend.home.activityAll, place);
+  const { entries, more } = useOlderEntries({
+    newest,
+    most: SHOWN_ENTRIES,
+    idOf: ({ id }) => id,
+    load: async (olderThan) =>
+      place === "skip" ? [] : client.query(backend.home.activityAll, { ...place, olderThan }),
+  });
   return (
     <ListPage
       glyph={<Clock aria-hidden="true" className="icon text-soft" />}
       title="Activity"
-      count={entries ? `last ${entries.length} events` : "Loading…"}
-      isLoading={!entries}
+      count={newest ? `last ${entries.length} events` : "Loading…"}
+      isLoading={!newest}
       empty={{ title: "Activity across your matters shows up here." }}
     >
-      {entries && entries.length > 0 && (
+      {entries.length > 0 && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: nothing here can be pressed, and the keyboard has to scroll it
         <section aria-label="Activity" tabIndex={0}>
           <Rows>
@@ -35,6 +47,7 @@ export function ActivityScreen() {
               </ListRow>
             ))}
           </Rows>
+          {more && <LoadMore {...more} />}
         </section>
       )}
     </ListPage>

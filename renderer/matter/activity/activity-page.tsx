@@ -1,7 +1,8 @@
-import { useQuery } from "convex/react";
+import { useConvex, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel } from "../../kit";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
+import { useOlderEntries } from "../../platform/activity/use-older-entries";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
@@ -10,14 +11,22 @@ import { MatterPage } from "../matter-page";
 import { useSetupUndo } from "./setup-undo";
 
 const SHOWN_ENTRIES = 50;
+const OLDER_ENTRIES = 100;
 const UNDO = { idle: "Undo this setup", busy: "Undoing…", done: "Undone" } as const;
 
 /** What has happened on the matter, the newest first. */
 export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
   const say = useSay();
   const platform = usePlatform();
-  const entries = useQuery(backend.audit.listForMatter, { matterId, limit: SHOWN_ENTRIES });
-  const setup = useSetupUndo(matterId, entries?.[0]);
+  const client = useConvex();
+  const newest = useQuery(backend.audit.listForMatter, { matterId, limit: SHOWN_ENTRIES });
+  const { entries, more } = useOlderEntries({
+    newest,
+    most: SHOWN_ENTRIES,
+    idOf: ({ _id }) => _id,
+    load: (olderThan) => client.query(backend.audit.listForMatter, { matterId, limit: OLDER_ENTRIES, olderThan }),
+  });
+  const setup = useSetupUndo(matterId, newest?.[0]);
   const highlightId = useEntryFromAddress();
   const openChat = (chat: string) =>
     platform.setSearchParamsBatch({ chat, section: null, entry: null }, { replace: true });
@@ -48,9 +57,9 @@ export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
         )
       }
     >
-      {!entries || entries.length === 0 ? (
+      {entries.length === 0 ? (
         <Paper>
-          {entries ? (
+          {newest ? (
             <EmptyState sub="Activity will show up here once you upload documents or make changes." />
           ) : (
             <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
@@ -62,6 +71,7 @@ export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
           onOpenDocument={onOpenDocument}
           onOpenChat={openChat}
           highlightId={highlightId}
+          more={more}
         />
       )}
     </MatterPage>

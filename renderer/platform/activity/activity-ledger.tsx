@@ -1,7 +1,7 @@
 /** What happened with a client or on a matter, day by day; a row unfolds to all that its entry keeps. */
 import { ChevronRight } from "lucide-react";
-import { Fragment, useState } from "react";
-import { CAPS, clockStamp, ListRow, Paper, PlainButton, Rows } from "../../kit";
+import { type ComponentProps, Fragment, useState } from "react";
+import { CAPS, clockStamp, ListRow, LoadMore, Paper, PlainButton, Rows } from "../../kit";
 import { useSay } from "../firm";
 import { activityKind, activityObject, dayLabel, describeAction, splitAroundObject } from "./activity-words";
 import { DetailFacts } from "./detail-facts";
@@ -23,9 +23,11 @@ type LedgerProps = {
   onOpenChat?: (chatId: string) => void;
   /** The entry that the user came for, which may arrive later than the others. */
   highlightId?: string;
+  /** Where the log goes on below these. */
+  more?: ComponentProps<typeof LoadMore> | undefined;
 };
 
-export function ActivityLedger({ entries, highlightId, ...open }: LedgerProps) {
+export function ActivityLedger({ entries, highlightId, more, ...open }: LedgerProps) {
   const [openId, setOpenId] = useState<string>();
   const days = entries.map(({ timestamp }) => dayLabel(timestamp));
   return (
@@ -48,12 +50,13 @@ export function ActivityLedger({ entries, highlightId, ...open }: LedgerProps) {
           </Fragment>
         ))}
       </Rows>
+      {more && <LoadMore {...more} />}
     </Paper>
   );
 }
 
 function LedgerRow(
-  props: Omit<LedgerProps, "entries" | "highlightId"> & {
+  props: Omit<LedgerProps, "entries" | "highlightId" | "more"> & {
     entry: LedgerEntry;
     isOpen: boolean;
     onToggle: () => void;
