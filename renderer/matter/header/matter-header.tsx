@@ -97,6 +97,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
           </span>
         )}
         {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
+        {(matter?.status === "archived" || matter?.status === "closed") && <Stamp>Closed</Stamp>}
         <PresenceStack matterId={matterId} />
         {chatId && (mayAsk(access) || mayWork(access)) && (
           <MatterMoreMenu key={chatId} chatId={chatId} isFixed={!mayAsk(access)} />
