@@ -25,13 +25,13 @@ const HELD_COPY: Partial<Record<string, HeldCopy>> = {
   },
   // A colleague's version: nothing refuses the edits, they only aren't saved yet.
   "unsaved-edits": {
-    lead: (version) => `A newer version (v${version}) was saved while this draft has unsaved edits.`,
+    lead: (version) => `A newer version (v${version}) was saved while this draft had unsaved edits.`,
     next: "It's in History. Keep editing and your next save becomes the newest version, or discard your edits to load it.",
     viewingLead: (version) => `This is the newest version (v${version}).`,
     viewingNext: "Go back to the draft you were editing to save or discard your edits.",
   },
   undecided: {
-    lead: (version) => `A newer version (v${version}) was saved while this draft has suggestions to decide on.`,
+    lead: (version) => `A newer version (v${version}) was saved while this draft had suggestions to decide on.`,
     next: "It's in History. Keep editing and your next save becomes the newest version, or drop the suggestions to load it.",
     viewingLead: (version) => `This is the newest version (v${version}).`,
     viewingNext: "Go back to the draft you were editing to decide on its suggestions.",
