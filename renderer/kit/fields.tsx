@@ -129,7 +129,7 @@ const SELECT = {
   row: {
     box: "inline-block max-w-full flex-none",
     select:
-      "h-8! rounded-control border border-line-strong bg-surface pl-2.5 text-ui font-medium hover:border-line-field disabled:bg-sunken disabled:text-muted",
+      "h-8! w-full rounded-control border border-line-strong bg-surface pl-2.5 text-ui font-medium hover:border-line-field disabled:bg-sunken disabled:text-muted",
     arrow: "top-2 right-2",
   },
 } as const;
