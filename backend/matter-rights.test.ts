@@ -707,6 +707,11 @@ test("support staff who were let into one matter learn there nothing of the firm
     whoMay({ lead: as("lead"), support: as("support") }, name, witness),
   );
   expect(await Promise.all(choices)).toEqual([["lead"], ["lead"]]);
+
+  // Where the firm keeps the client's library from this matter, nobody opens it to themselves.
+  await as("lead").mutation(api.projects.update, { matterId, clientLibrary: "off" });
+  const library = { matterId, clientLibrary: "on" };
+  expect(await whoMay({ lead: as("lead"), support: as("support") }, "projects:update", library)).toEqual(["lead"]);
 });
 
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {

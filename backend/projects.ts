@@ -16,6 +16,7 @@ import {
   matterAccess,
   ROOM_FOR_MATTERS,
   readableMatters,
+  requireLibrary,
   requireOrg,
   requireRecord,
   requireUser,
@@ -252,6 +253,8 @@ export const update = mutation({
     const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "write", matterId);
     if (fields.name?.trim() === "") invalid("The matter needs a name.");
     refuseLongRemark(fields.description);
+    // Whoever reads the matter reads its client's library from then on: nobody opens what is closed to them.
+    if (fields.clientLibrary === "on" && matter.clientPartyId) await requireLibrary(ctx, "read", matter.clientPartyId);
     await refuseOverNewer(matter, fields, seenTexts);
     if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
     if (fields.name !== undefined) await refuseClientInCaption(ctx, matter, fields.name.trim());
