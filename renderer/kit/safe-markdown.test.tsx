@@ -27,6 +27,12 @@ test.each([
   expect(render(text)).toBe(`<p class="break-words whitespace-pre-wrap">${text.replaceAll(">", "&gt;")}</p>`);
 });
 
+test("a section sign stays with its number, and code as it is written", () => {
+  expect(render("Under §§ 3 and\n**¶ 4**, `§ 5`")).toBe(
+    "<p>Under §§\u00a03 and\n<strong>¶\u00a04</strong>, <code>§ 5</code></p>",
+  );
+});
+
 test("about is not struck out", () => expect(render("~$500~")).toBe("<p>~$500~</p>"));
 
 test("a task keeps its words and loses its check box", () => {

@@ -7,7 +7,7 @@ import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
 import { memo, type ReactNode, useMemo } from "react";
-import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
+import Markdown, { type Components, defaultUrlTransform, type ExtraProps, type Options } from "react-markdown";
 import { isUnreadableMarkdown } from "../../shared/markdown-limits";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
 import { LINK } from "./buttons";
@@ -73,6 +73,17 @@ const asRead = (root: Root): Options["remarkPlugins"] => [
   },
 ];
 
+type Drawn = Pick<NonNullable<ExtraProps["node"]>, "children">;
+
+/** No line ends between a section sign and its number. */
+function tieSigns({ children }: Drawn): void {
+  for (const child of children) {
+    if (child.type === "text") child.value = child.value.replace(/(?<=[§¶])\s/g, "\u00a0");
+    else if (child.type === "element" && child.tagName !== "code") tieSigns(child);
+  }
+}
+const REHYPE_PLUGINS: Options["rehypePlugins"] = [() => tieSigns];
+
 const PlainWords = ({ children }: { children?: ReactNode }) => (
   <p className="break-words whitespace-pre-wrap">{children}</p>
 );
@@ -109,6 +120,7 @@ export const SafeMarkdown = memo(function SafeMarkdown({ children, components, r
     <SectionErrorBoundary quiet section="markdown" fallback={<PlainWords>{text}</PlainWords>}>
       <Markdown
         remarkPlugins={asRead(root)}
+        rehypePlugins={REHYPE_PLUGINS}
         urlTransform={keepOwnAddresses}
         disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
         unwrapDisallowed

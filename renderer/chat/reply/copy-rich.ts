@@ -97,7 +97,8 @@ function plainWords(text: string, marks: Element[]): string {
     words += before.replace(/\u2060$/, cited ? " " : "") + (cited ? `[${cited}]` : "");
     rest = rest.slice(at + number.length);
   }
-  return (words + rest).replaceAll("\u2060", "");
+  // What ties a section sign to its number on the screen would hide the two from a search elsewhere.
+  return (words + rest).replaceAll("\u2060", "").replaceAll("\u00a0", " ");
 }
 
 function mailHtml(copy: Element): string {
