@@ -384,7 +384,8 @@ export async function libraryAccess(
 ): Promise<((document: Pick<Doc<"documents">, "uploadedBy" | "_creationTime">) => boolean) | null> {
   const party = await ctx.db.get(clientPartyId);
   const seat = party && (await findSeat(ctx, user, party.organizationId));
-  if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return () => true;
+  const isOfFirm = seat !== null && ORG_RIGHTS.member(seat);
+  if (isOfFirm && (right === "read" || ORG_RIGHTS.orgAdmin(seat))) return () => true;
   // Of an insurer's thousands somebody works on a few. The first that is open reaches furthest back.
   const places = await placesOf(ctx, user, seat);
   const isTheirs = new Set(places);
@@ -396,8 +397,9 @@ export async function libraryAccess(
   const theirs = matters.filter((matter) => !places || isTheirs.has(matter._id));
   const reaching = await Promise.all(theirs.map(async (matter) => ({ matter, since: await reach(matter) })));
   for (const { matter, since } of reaching.sort((a, b) => a.since - b.since)) {
-    const access = await matterAccess(ctx, matter, user);
-    if (access && (right === "write" ? MATTER_RIGHTS.write(access) : matter.clientLibrary !== "off")) {
+    // Where it is turned off it is there for the firm alone.
+    const access = isOfFirm || matter.clientLibrary !== "off" ? await matterAccess(ctx, matter, user) : null;
+    if (access && (right === "read" || MATTER_RIGHTS.write(access))) {
       return ({ uploadedBy, _creationTime }) => uploadedBy === user._id || _creationTime > since;
     }
   }

@@ -711,7 +711,10 @@ test("support staff who were let into one matter learn there nothing of the firm
   // Where the firm keeps the client's library from this matter, nobody opens it to themselves.
   await as("lead").mutation(api.projects.update, { matterId, clientLibrary: "off" });
   const library = { matterId, clientLibrary: "on" };
-  expect(await whoMay({ lead: as("lead"), support: as("support") }, "projects:update", library)).toEqual(["lead"]);
+  const callers = { lead: as("lead"), support: as("support") };
+  expect(await whoMay(callers, "projects:update", library)).toEqual(["lead"]);
+  const file = { partyId, filename: "Bylaws.txt", contentType: "text/plain", sizeBytes: 1 };
+  expect(await whoMay(callers, "storage:issueForClient", file)).toEqual(["lead"]);
 });
 
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {
