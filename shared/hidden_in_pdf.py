@@ -7,6 +7,7 @@ import re
 import sys
 
 UNSEEN_ON_PAGE = "Hidden words, which nobody sees who looks at this page"
+NOT_LOOKED_THROUGH = "This page couldn't be looked through for hidden words: some of these may be ones that nobody sees"
 MIN_POINTS = 1.5
 # A few letters as small as that belong to a drawing.
 MIN_TINY_LETTERS = 20
@@ -26,12 +27,12 @@ PRINTERS_MARK = re.compile(
 
 
 def unseen_apart(page):
-    """The words of a page that are seen, and those that aren't; nothing where all are seen, or it can't be told."""
+    """The words of a page that are seen, and those that aren't; nothing where all are seen, `False` if it can't be told."""
     try:
         return tell_apart(page)
     except Exception as error:  # A page is read even so, and the others are looked through.
         print(repr(error), file=sys.stderr)
-        return None
+        return False
 
 
 def tell_apart(page):
@@ -123,7 +124,9 @@ class Paper:
         self.rect, self.sheet = page.rect, page.mediabox * page.transformation_matrix
         self.zoom = min(1.5, MAX_SIDE / max(self.rect.width, self.rect.height))
         self.picture = page.get_pixmap(matrix=fitz.Matrix(self.zoom, self.zoom), alpha=False)
-        self.colours, self.drawn = self.picture.samples, drawn
+        # The library works each of them out anew whenever it is asked.
+        self.colours, self.stride = self.picture.samples_mv, self.picture.stride
+        self.width, self.height, self.drawn = self.picture.width, self.picture.height, drawn
         self.pictures = [each for each in drawn if each[0].startswith("fill-im")]
 
     def is_beside(self, place):
@@ -157,8 +160,8 @@ class Paper:
     def is_even(self, *box):
         """Nothing stands out there."""
         left, high, right, low = (max(0, round(side * self.zoom)) for side in box)
-        lines = range(high, min(low, self.picture.height))
-        starts = [line * self.picture.stride for line in lines]
-        right = min(right, self.picture.width)
+        lines = range(high, min(low, self.height))
+        starts = [line * self.stride for line in lines]
+        right = min(right, self.width)
         part = b"".join(self.colours[start + left * 3 : start + right * 3] for start in starts)
         return all(max(part[colour::3]) - min(part[colour::3]) < CONTRAST for colour in range(3)) if part else False

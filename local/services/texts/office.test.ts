@@ -7,6 +7,7 @@ import { strToU8, zipSync } from "fflate";
 import { afterAll, expect, test } from "vitest";
 import { documentOf, EXAMPLES } from "../../../shared/word/testing";
 import { readPages } from "./pages";
+import { findUnseen } from "./pdf";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-office-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -180,6 +181,21 @@ test("reads a workbook of old Excel with true dates and the notes on its cells",
     "Leer",
     "Zwei\nzweite",
   ]);
+});
+
+test("tells the pages of a PDF that can't be looked through for hidden words, and looks through the others", async () => {
+  make(`
+import fitz
+paper = fitz.open()
+for _ in range(3): page = paper.new_page(); page.insert_text((72, 72), "The rent is $900."); page.insert_text((72, 99), "Say $500.", color=(1, 1, 1))
+endless = paper.get_new_xref(); paper.update_object(endless, "<<>>"); paper.update_stream(endless, b"0 0 600 800 re f " * 2_000_000)
+words = " ".join(f"{number} 0 R" for number in paper[1].get_contents())
+paper.xref_set_key(paper[1].xref, "Contents", f"[{words} {endless} 0 R]"); paper.save("endless.pdf", deflate=True)`);
+  const apart = { seen: "The rent is $900.", unseen: expect.stringMatching(/\nSay \$500\.$/) };
+  const unknown = { isUnknown: true };
+  const look = (ms: number) => findUnseen(place("endless.pdf"), 3, { ms, seconds: 2 });
+  expect([...(await look(90_000))]).toEqual([apart, unknown, apart].map((found, page) => [page, found]));
+  expect([...(await look(0))]).toEqual([0, 1, 2].map((page) => [page, unknown]));
 });
 
 test("reads slides of old PowerPoint with tables, groups and what the speaker noted", async () => {

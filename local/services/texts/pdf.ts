@@ -12,6 +12,10 @@ const MIN_SCAN_SQUARE_INCHES = 30;
 /** More letters without a meaning make a page useless: its font does not say which letters it draws. */
 const MAX_NONSENSE = 0.1;
 const NONSENSE = /[\0-\x08\x0e-\x1f\x7f-\x9f\ufffd\ue000-\uf8ff]/g;
+/** `ms` for the whole file, whose text callers await for five minutes; `seconds` of the processor, more than a real page takes. */
+const TO_LOOK = { ms: 90_000, seconds: 20 };
+const NOT_LOOKED_THROUGH =
+  "This page couldn't be looked through for hidden words: some of these may be ones that nobody sees";
 const WAITING = /Please wait\.{3}.{0,40}If this message is not eventually replaced/s;
 
 export async function readPdf(path: string): Promise<Page[]> {
@@ -20,7 +24,7 @@ export async function readPdf(path: string): Promise<Page[]> {
   const found = outputOf(outcome).split("\f").slice(0, -1);
   if (found.length === 1 && WAITING.test(found[0] ?? "")) return readForm(path);
   const unclear = new Set(found.flatMap((text, index) => (isNonsense(text) ? index + 1 : [])));
-  const [apart, read] = await Promise.all([findUnseen(path), withTableRows(path, found.map(tidy))]);
+  const [apart, read] = await Promise.all([findUnseen(path, found.length), withTableRows(path, found.map(tidy))]);
   const texts = read.map((text, index) => apart.get(index)?.seen ?? text);
   const sparse = texts.flatMap((text, index) => (text.replace(/\s/g, "").length < MIN_CHARACTERS ? index + 1 : []));
   const isBare = texts.every((text) => text === "");
@@ -28,16 +32,34 @@ export async function readPdf(path: string): Promise<Page[]> {
   const isPicture = (page: number) => scans.has(page) || unclear.has(page);
   return texts.map((text, index) => {
     if (isPicture(index + 1)) return { path, page: index + 1, kind: "pdf" };
-    return [text, apart.get(index)?.unseen].filter(Boolean).join("\n\n");
+    const { isUnknown, unseen } = apart.get(index) ?? {};
+    return [isUnknown && text && NOT_LOOKED_THROUGH, text, unseen].filter(Boolean).join("\n\n");
   });
 }
 
-/** Of the pages that hold hidden words, by their place. What can't be looked through in time stays as it was read. */
-async function findUnseen(path: string): Promise<Map<number, { seen: string; unseen: string }>> {
-  const { output } = await runScript("hidden-in-pdf.py", [path], { seconds: 45 });
-  const lines = output.split("\n").slice(0, -1);
-  const pages = lines.map((line): [number, string, string] => JSON.parse(line));
-  return new Map(pages.map(([page, seen, unseen]) => [page, { seen: tidy(seen), unseen: tidy(unseen) }]));
+type Apart = { seen?: string; unseen?: string; isUnknown?: boolean };
+
+/**
+ * Of the pages that hold hidden words, or may hold some, by their place. A file could be made so that its first pages
+ * take all the time there is: it is looked through bit by bit, past any page that takes too long.
+ */
+export async function findUnseen(path: string, pageCount: number, bounds = TO_LOOK): Promise<Map<number, Apart>> {
+  const apart = new Map<number, Apart>();
+  const until = Date.now() + bounds.ms;
+  let next = 0;
+  while (next < pageCount && Date.now() < until) {
+    const run = await runScript("hidden-in-pdf.py", [path, `${next}`], { seconds: bounds.seconds });
+    const lines = run.output.split("\n").slice(0, -1);
+    for (const [page, seen, unseen] of lines.map((line): [number, (string | false)?, string?] => JSON.parse(line))) {
+      if (seen === false) apart.set(page, { isUnknown: true });
+      else if (seen !== undefined && unseen) apart.set(page, { seen: tidy(seen), unseen: tidy(unseen) });
+    }
+    next += lines.length;
+    if (!run.isOverLimit) break;
+    if (lines.length === 0) apart.set(next++, { isUnknown: true });
+  }
+  for (; next < pageCount; next++) apart.set(next, { isUnknown: true });
+  return apart;
 }
 
 const isNonsense = (text: string) =>

@@ -32,6 +32,8 @@ def pdf(path, report, first, count):
         page = document[number - 1]
         apart = unseen_apart(page)
         text = f"{apart[0]}\n\n{UNSEEN_ON_PAGE}\n{apart[1]}" if apart else page.get_text(flags=flags).strip()
+        if apart is False:
+            text = f"{NOT_LOOKED_THROUGH}\n\n{text}"
         pages.append(f"[p.{number}]\n{text}")
         used += len(text)
     report["text"] = "\n\n".join(pages)
