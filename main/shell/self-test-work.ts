@@ -3,7 +3,7 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, stat
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { TOLVO_RENDER_DIR } from "../../shared/workspace-paths";
-import { EXTRACT_PY } from "../tools/documents/read-document-script";
+import { scriptFor } from "../tools/documents/read-document-script";
 import { RASTER_PY } from "../tools/documents/render-scripts";
 import { runInSandbox } from "../tools/jail/run";
 import { isolatedPythonArgs } from "../tools/jail/shipped-programs";
@@ -73,7 +73,7 @@ export async function runSmokeWork(options: {
     fixtures: () => expectWord("fixtures ok", FIXTURES_PY),
     extract: async () => {
       for (const [file, marker] of Object.entries(MARKERS)) {
-        const problem = readExtract(await python(...isolatedPythonArgs(EXTRACT_PY, file, "1", "5")), marker);
+        const problem = readExtract(await python(...isolatedPythonArgs(scriptFor(file), file, "1", "5")), marker);
         if (problem) return `${file}: ${problem}`;
       }
       return undefined;

@@ -15,6 +15,19 @@ export function cutToPages(content: string): string[] {
   return pages.map((page) => page.trim());
 }
 
+/** Words that nobody sees have this heading, and may go on over many pages. */
+const UNSEEN = /^Hidden words, which nobody sees .+$/m;
+
+/** Each page that goes on with hidden words says so: whoever reads or finds only that one would take them for seen. */
+export function cutNamingHidden(content: string): string[] {
+  let heading = "";
+  return cutToPages(content).map((page) => {
+    const text = heading ? `${heading}\n${page}` : page;
+    heading ||= UNSEEN.exec(page)?.[0] ?? "";
+    return text;
+  });
+}
+
 /** Takes ligatures apart as well: nobody who looks for a word types the one sign that a typesetter puts for "fi". */
 export function tidy(content: string): string {
   return (

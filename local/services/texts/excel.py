@@ -2,8 +2,10 @@
 
 import datetime
 import re
+import sys
 from xml.etree import ElementTree
 
+from hidden_in_excel import BLACK, MIN_POINTS, WHITE, UnseenCells, hides, take_unseen_apart
 from office_archive import MAX_UNPACKED_BYTES, Archive, local_name
 from problem import Problem
 from uncalculated_formulas import show_formulas_without_values
@@ -25,11 +27,12 @@ def open_xlsx(path, _):
     notes = cell_notes(archive)
     # As a stream: by its path it would be refused for a name that is not a workbook's.
     book = openpyxl.load_workbook(open(path, "rb"), read_only=True, data_only=True)
-    pages = []
+    pages, start = [], take_unseen_apart(book, csv_line)
     for sheet in book.worksheets:
         # Some programs note a size that the sheet doesn't have.
         sheet.reset_dimensions()
-        pages.append(sheet_text(sheet.title, sheet.iter_rows(values_only=True), notes.get(sheet.title, ())))
+        unseen = start(sheet)
+        pages.append(sheet_text(sheet.title, sheet.iter_rows(values_only=True), notes.get(sheet.title, ()), unseen))
     return {"pages": pages}
 
 
@@ -56,20 +59,60 @@ def cell_notes(archive):
     return notes
 
 
+NOT_LOOKED_THROUGH = "This sheet couldn't be looked through for hidden words: some of these may be ones that nobody sees"
+
+
 def open_xls(path, _):
+    try:
+        return {"pages": read_xls(path, True)}
+    except (Problem, MemoryError):
+        raise
+    except Exception as error:  # Sound words are worth more than their looks.
+        print(repr(error), file=sys.stderr)
+        return {"pages": [f"{NOT_LOOKED_THROUGH}\n{page}" for page in read_xls(path, False)]}
+
+
+def read_xls(path, has_looks):
     import xlrd
 
     try:
         # What the library remarks on belongs to nobody's output.
-        book = xlrd.open_workbook(path, logfile=open("/dev/null", "w"), ragged_rows=True)
+        book = xlrd.open_workbook(path, logfile=open("/dev/null", "w"), ragged_rows=True, formatting_info=has_looks)
     except xlrd.XLRDError as problem:
-        raise Problem("password_locked" if "encrypted" in str(problem) else "unreadable") from problem
+        if "encrypted" in str(problem):
+            raise Problem("password_locked") from problem
+        raise
     pages = []
     for sheet in book.sheets():
-        rows = ([value_of(cell, book.datemode) for cell in sheet.row(index)] for index in range(sheet.nrows))
+        unseen = unseen_of(sheet)
+        rows = (seen_values(sheet, index, unseen) for index in range(sheet.nrows))
         notes = [(xlrd.cellname(*place), note.text) for place, note in sorted(sheet.cell_note_map.items())]
-        pages.append(sheet_text(sheet.name, rows, notes))
-    return {"pages": pages}
+        pages.append(sheet_text(sheet.name, rows, notes, unseen))
+    return pages
+
+
+def unseen_of(sheet):
+    least = 20 * MIN_POINTS
+    flat = [index + 1 for index, row in sheet.rowinfo_map.items() if row.hidden or 0 < (row.height or least) < least]
+    narrow = [index + 1 for index, column in sheet.colinfo_map.items() if column.hidden or column.width == 0]
+    return UnseenCells(csv_line, sheet.visibility != 0, flat, narrow)
+
+
+def seen_values(sheet, index, unseen):
+    book, cells = sheet.book, sheet.row(index)
+    values = {column: value_of(cell, book.datemode) for column, cell in enumerate(cells, 1)}
+
+    def is_hidden(column):
+        if not book.formatting_info:
+            return False
+        style = book.xf_list[cells[column - 1].xf_index]
+        font, ground = book.font_list[style.font_index], style.background
+        letters = book.colour_map.get(font.colour_index) or BLACK
+        behind = {0: WHITE, 1: book.colour_map.get(ground.pattern_colour_index) or WHITE}.get(ground.fill_pattern)
+        return hides((book.format_map[style.format_key].format_str, font.height / 20, letters, behind), values[column])
+
+    gone = unseen.take(index + 1, values, is_hidden)
+    return [None if column in gone else value for column, value in values.items()]
 
 
 def value_of(cell, datemode):
@@ -91,14 +134,21 @@ def value_of(cell, datemode):
     return cell.value or None
 
 
-def sheet_text(title, rows, notes=()):
-    """Its name, a line for each row, and the notes on its cells."""
-    lines = [title]
+def sheet_text(title, rows, notes, unseen):
+    """Its name, a line for each row, and the notes on its cells; behind them what nobody sees."""
+    lines = unseen.titled(title)
     for row in rows:
-        line = ",".join(csv_cell(cell) for cell in row).rstrip(",")
+        line = csv_line(row).rstrip(",")
         if line or lines[-1]:
             lines.append(line)
-    return "\n".join([*lines, *(f"Note on {place}: {' '.join(text.split())}" for place, text in notes if text.strip())])
+    for place, text in notes:
+        if text.strip():
+            (unseen.lines if unseen.hold(place) else lines).append(f"Note on {place}: {' '.join(text.split())}")
+    return "\n".join([*lines, *unseen.told()])
+
+
+def csv_line(row):
+    return ",".join(map(csv_cell, row))
 
 
 def csv_cell(value):

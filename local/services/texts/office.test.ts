@@ -181,6 +181,11 @@ test("reads a workbook of old Excel with true dates and the notes on its cells",
     "Leer",
     "Zwei\nzweite",
   ]);
+  const damaged = readFileSync(kept("ledger.xls"));
+  // The number of a typeface that isn't there.
+  damaged[3121] = 0xff;
+  writeFileSync(place("damaged.xls"), damaged);
+  expect((await read(place("damaged.xls"))).at(-1)).toMatch(/^This sheet couldn't be looked through .+\nZwei\nzweite$/);
 });
 
 test("tells the pages of a PDF that can't be looked through for hidden words, and looks through the others", async () => {
@@ -196,6 +201,52 @@ paper.xref_set_key(paper[1].xref, "Contents", f"[{words} {endless} 0 R]"); paper
   const look = (ms: number) => findUnseen(place("endless.pdf"), 3, { ms, seconds: 2 });
   expect([...(await look(90_000))]).toEqual([apart, unknown, apart].map((found, page) => [page, found]));
   expect([...(await look(0))]).toEqual([0, 1, 2].map((page) => [page, unknown]));
+});
+
+test("names what is hidden in a workbook, and keeps it readable with its place", async () => {
+  make(`
+import openpyxl
+from openpyxl.comments import Comment
+from openpyxl.styles import Font, PatternFill
+from openpyxl.worksheet.table import Table, TableStyleInfo
+book = openpyxl.Workbook(); sheet = book.active; white = Font(color="FFFFFF")
+for row in (["Item", "Billed", "Paid"], ["Roof", 900, 300], ["Door, oak", 50, 20], ["Lock", 5, 1], ["Gate", 0, 6]): sheet.append(row)
+sheet.column_dimensions["C"].hidden = sheet.row_dimensions[4].hidden = True
+sheet["C2"].comment = Comment("In cash", "Jane")
+def put(place, value, font=None, code="General", ground=None):
+    sheet[place] = value; sheet[place].number_format = code; sheet[place].font = font or Font()
+    if ground: sheet[place].fill = PatternFill("solid", fgColor=ground)
+put("D2", "White", white); put("E2", "On a bar", white, ground="1F3864"); put("F2", "Blue on blue", Font(color="1F3864"), ground="1F3864")
+put("D3", "No form", code=";;;"); put("E3", "Words", code="0;-0;;@"); put("F3", -7, code="0;;")
+put("D5", "Tiny", Font(size=1)); put("E5", 0, code="0;-0;;@"); put("F5", 4, code='0" days"')
+costs = book.create_sheet("Costs"); costs.sheet_state = "veryHidden"
+for month in range(300): costs.append(["Roof and door", None, 300])
+rents = book.create_sheet("Rents"); rents.append(["Month", "Rent"]); rents.append(["May", 900]); rents["A1"].font = rents["B2"].font = white
+rents.add_table(Table(displayName="Rents", ref="A1:B2", tableStyleInfo=TableStyleInfo(name="TableStyleMedium2")))
+book.save("hidden.xlsx")`);
+  const heading = "Hidden words, which nobody sees who opens this file in Excel";
+  const first = [
+    "Sheet",
+    "Item,Billed",
+    "Roof,900,,,On a bar",
+    '"Door, oak",50,,,Words',
+    "",
+    "Gate,0,,,0,4",
+    heading,
+    "C1 (beside Item): Paid",
+    "C2 (beside Roof): 300,White,,Blue on blue",
+    'C3 (beside "Door, oak"): 20,No form,,-7',
+    "A4: Lock,5,1",
+    "C5 (beside Gate): 6,Tiny",
+    "Note on C2: In cash",
+  ];
+  const [sheet, costs, moreCosts, ...rents] = await readPages(place("hidden.xlsx"), "xlsx", folder);
+  expect(sheet).toBe(first.join("\n"));
+  expect(costs).toMatch(new RegExp(`^${heading}\nCosts\nRoof and door,,300\n`));
+  expect(moreCosts).toMatch(new RegExp(`^${heading}\nRoof and door,,300\n`));
+  expect(rents).toEqual([`Rents\nMonth,Rent\nMay\n${heading}\nB2 (beside May): 900`]);
+  writeFileSync(place("hidden.xls"), gunzipSync(readFileSync(kept("hidden.xls.gz"))));
+  expect((await read(place("hidden.xls"))).slice(0, 3)).toEqual([sheet, costs, moreCosts]);
 });
 
 test("reads slides of old PowerPoint with tables, groups and what the speaker noted", async () => {

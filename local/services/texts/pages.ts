@@ -3,7 +3,7 @@ import { readFile, stat } from "node:fs/promises";
 import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
-import { cutToPages } from "./cut-to-pages";
+import { cutNamingHidden, cutToPages } from "./cut-to-pages";
 import { readHead } from "./file-head";
 import { typeOfFile } from "./file-kind";
 import { readPdf } from "./pdf";
@@ -66,7 +66,7 @@ async function readByType(path: string, fileType: FileType, inside: Inside): Pro
 
 async function readParts(content: Content, inside: Inside): Promise<Page[]> {
   const { pages, pictures = [], attachments = [] } = content;
-  const found: Page[] = pages.flatMap(cutToPages);
+  const found: Page[] = pages.flatMap(cutNamingHidden);
   for (const picture of pictures) found.push(...(await readPicture(picture)));
   const deeper = { ...inside, depth: inside.depth + 1 };
   for (const attachment of attachments) found.push(...(await readAttachment(attachment, deeper)));

@@ -149,21 +149,25 @@ def sheets(path, report):
     excel.ExcelReader.read_strings = read_strings
     # The size that a sheet states may be wrong, and looking for it where it is missing reads the whole sheet.
     excel.ReadOnlyWorksheet._get_size = lambda sheet: None
-    lines, used = [], 0
-    for line in sheet_lines(excel.load_workbook(path, read_only=True, data_only=True)):
-        if len(lines) == SHEET_LINES or used > TEXT_CHARS:
-            report["isCut"] = True
+    book, lines, used = excel.load_workbook(path, read_only=True, data_only=True), [], 0
+    start = take_unseen_apart(book, sheet_line)
+    for sheet in book.worksheets:
+        unseen = start(sheet)
+        lines += unseen.titled(f"# {sheet.title}")
+        for row in sheet.iter_rows(values_only=True):
+            if len(lines) >= SHEET_LINES or used > TEXT_CHARS:
+                report["isCut"] = True
+                break
+            lines.append(sheet_line(row))
+            used += len(lines[-1])
+        lines += unseen.told()
+        if "isCut" in report:
             break
-        lines.append(line)
-        used += len(line)
     report["text"] = "\n".join(lines)
 
 
-def sheet_lines(book):
-    for sheet in book.worksheets:
-        yield f"# {sheet.title}"
-        for row in sheet.iter_rows(values_only=True):
-            yield "\t".join("" if value is None else str(value) for value in row)
+def sheet_line(row):
+    return "\t".join("" if value is None else str(value) for value in row)
 
 
 def is_locked(path):

@@ -17,7 +17,7 @@ import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox } from "../jail/types";
 import { garbledRatio } from "./garbled-text";
 import { type PageWindow, pageSlice, parseSegments, windowFields, withoutPageMarkers } from "./page-window";
-import { EXTRACT_PY } from "./read-document-script";
+import { scriptFor } from "./read-document-script";
 
 const TEXT_EXTS = new Set([
   ".txt",
@@ -188,7 +188,7 @@ async function extract(
   const { code, stdout, stderr } = await run({
     root,
     command: "python3",
-    args: isolatedPythonArgs(EXTRACT_PY, path, String(startPage), String(maxPages)),
+    args: isolatedPythonArgs(scriptFor(path), path, String(startPage), String(maxPages)),
     timeoutMs: EXTRACT_TIMEOUT_MS,
     maxOutputBytes: EXTRACT_MAX_OUTPUT_BYTES,
     denyFork: true,
