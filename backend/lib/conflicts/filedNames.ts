@@ -81,7 +81,7 @@ const isFindable = ({ benchmark, mergedInto }: Party): boolean => !benchmark && 
  * Whose names weren't filed yet, or under other keys: an earlier version of the application stored them. Without `most`
  * they are read whole or not at all: a limit that is exceeded ends the check instead of clearing somebody.
  */
-export async function findUnfiled(
+async function findUnfiled(
   ctx: QueryCtx,
   { organizationId, most }: { organizationId?: Id<"organizations">; most?: number },
 ): Promise<Party[]> {
