@@ -54,7 +54,7 @@ import { cleanFileName } from "./lib/paths";
 import { startIngest, watchWork } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
 import { removeDocument } from "./lib/removeDocument";
-import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
+import { createRowReader, type MayGoOn, WHOLE_ANSWER, withGoesOn } from "./lib/rowsWithRoom";
 import { createPageReader } from "./lib/textPages";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { audit, auditUnlessRecent } from "./lib/writeAudit";
@@ -210,13 +210,10 @@ export const listClientLibraryForMatter = query({
 const libraryOf = (ctx: QueryCtx, id: Id<"parties">) =>
   ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", id));
 
-/** `goesOn`, on the last page of an answer: more follow, for which there was no room. */
-type ExtractedPage = Doc<"documentPages"> & { goesOn?: true };
-
 /** With a limit fewer pages mean that the text has ended; without one a long text comes in several answers. */
 export const getExtractedPages = query({
   args: { documentId: v.string(), startPage: maybeNumber, limit: maybeNumber },
-  handler: async (ctx, { startPage = 1, limit, ...args }): Promise<ExtractedPage[]> => {
+  handler: async (ctx, { startPage = 1, limit, ...args }): Promise<MayGoOn<Doc<"documentPages">>[]> => {
     const document = await findRecord(ctx, "read", "documents", args.documentId);
     if (!document) return [];
     if (limit !== undefined) {
@@ -226,7 +223,7 @@ export const getExtractedPages = query({
         .take(Math.min(Math.max(Math.floor(limit), 0), MAX_TEXT_PAGES));
     }
     const { pages, next } = await createPageReader(ctx)(document._id, { from: startPage });
-    return pages.map((page, index) => (next && index === pages.length - 1 ? { ...page, goesOn: true } : page));
+    return withGoesOn(pages, next !== undefined);
   },
 });
 

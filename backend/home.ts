@@ -8,7 +8,7 @@ import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf, placeBelow } from "./lib/firmActivity";
-import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
+import { createRowReader, WHOLE_ANSWER, withGoesOn } from "./lib/rowsWithRoom";
 import { datesOfOthers, eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
 import { openScope, type Scope, withNames } from "./lib/today/callersMatters";
 import { countOpenMatters } from "./lib/today/counts";
@@ -105,7 +105,7 @@ export const deadlinesAll = query({
     const events = [...late, ...recent, ...ofOthers.late, ...ofOthers.dates];
     const listed = events.slice(0, LISTED_DATES).sort((a, b) => a.startAt - b.startAt);
     const goesOn = read.isFull() || events.length > listed.length;
-    return listed.map((event, place) => ({
+    const rows = listed.map((event) => ({
       eventId: event._id,
       matterId: event.matterId,
       matterName: scope.nameOf(event.matterId) ?? "",
@@ -114,9 +114,8 @@ export const deadlinesAll = query({
       startAt: event.startAt,
       isOverdue: isOverdue(event, today),
       confirmed: !isUnconfirmed(event),
-      /** On the last one, where there are more than are listed. */
-      ...(goesOn && place === listed.length - 1 && { goesOn }),
     }));
+    return withGoesOn(rows, goesOn);
   },
 });
 

@@ -42,7 +42,7 @@ import { changes, trimmed } from "./lib/patch";
 import { isStaff } from "./lib/people";
 import { putParty, teamMatterIds } from "./lib/placesOnMatters";
 import { findImported } from "./lib/recogniseImportedCase";
-import { createRowReader } from "./lib/rowsWithRoom";
+import { createRowReader, withGoesOn } from "./lib/rowsWithRoom";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
@@ -98,10 +98,7 @@ export const list = query({
       own: new Set<string>([...(await teamMatterIds(ctx, user._id)), ...shared.map(({ _id }) => _id)]),
     };
     matters.sort((a, b) => activity(b) - activity(a));
-    const rows = await toMatterListRows(ctx, organization._id, matters, marks);
-    const goesOn = read.isFull();
-    // The last one tells that the firm has more than could be read.
-    return rows.map((row, place) => ({ ...row, ...(goesOn && place === rows.length - 1 && { goesOn }) }));
+    return withGoesOn(await toMatterListRows(ctx, organization._id, matters, marks), read.isFull());
   },
 });
 

@@ -35,3 +35,9 @@ export function createRowReader(bytes = HALF_ANSWER) {
   };
   return Object.assign(read, { each, isFull: () => room <= 0 });
 }
+
+export type MayGoOn<Row> = Row & { goesOn?: true };
+
+/** Tells on the last row of an answer, which has no other place for it, that there are more than could be read. */
+export const withGoesOn = <Row extends object>(rows: Row[], goesOn: boolean): MayGoOn<Row>[] =>
+  rows.map((row, place) => (goesOn && place === rows.length - 1 ? { ...row, goesOn } : row));
