@@ -183,7 +183,7 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
       className="flex min-h-0 flex-1 flex-col"
       onMouseUp={pin}
       // Not with each arrow: drawing the mark would take back the step that the browser has just made.
-      onKeyUp={(event: KeyboardEvent) => event.key === "Shift" && pin()}
+      onKeyUp={(event: KeyboardEvent) => event.key === "Shift" && setTimeout(pin, SELECTED_MS)}
     >
       {suggestions.length > 0 && (
         <SuggestionBar
@@ -237,6 +237,9 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
   );
 }
 
+/** After the last step, too, the browser takes a moment to tell of the selection. */
+const SELECTED_MS = 50;
+
 /** From this line spacing on there is room above a word for the buttons of a proposal. */
 const ROOMY_LINES = 1.5;
 function useSuggestionEvents(frame: React.RefObject<HTMLDivElement | null>, editor: Editor): void {
@@ -284,6 +287,7 @@ function usePinning(editor: Editor, props: SyncedProps) {
     if (pinnedKey.getState(editor.state)) set.current(null, true);
   }, [editor, clearHighlightSignal, set]);
   return () => {
+    if (editor.isDestroyed) return;
     const { empty, from, to } = editor.state.selection;
     if (!empty) set.current({ from, to });
     else if (pinnedKey.getState(editor.state)) set.current(null);
