@@ -2,7 +2,8 @@
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { CheckBox, formatPhone, INPUT, normalizePhone, SecondaryButton, Select, TextField, typePhone } from "../../kit";
+import { CheckBox, formatPhone, INPUT, SecondaryButton, Select, TextField, typePhone } from "../../kit";
+import { filledAddresses, filledPhones } from "../../people/party/party-form";
 import { useSay } from "../../platform/firm";
 import {
   ADDRESS_KINDS,
@@ -33,19 +34,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
   const withOthers = useAddedMeanwhile<Phone>(client.phones, ({ number }) => number);
   const update = useMutation(backend.parties.update);
   const save = useSave(onClose, () =>
-    update({
-      partyId: client._id,
-      phones: withOthers(
-        list.rows
-          .map(({ id, ...phone }) => ({
-            ...phone,
-            number: normalizePhone(phone.number),
-            extension: phone.extension?.trim() || undefined,
-            notes: phone.notes?.trim() || undefined,
-          }))
-          .filter(({ number }) => number !== ""),
-      ),
-    }),
+    update({ partyId: client._id, phones: withOthers(filledPhones(list.rows.map(({ id, ...phone }) => phone))) }),
   );
   const labels = isCompany ? COMPANY_PHONE_LABEL : PHONE_LABEL;
   return (
@@ -119,15 +108,7 @@ export function AddressesModal({ client, isCompany, onClose }: ContactModalProps
   const save = useSave(onClose, () =>
     update({
       partyId: client._id,
-      addresses: withOthers(
-        list.rows
-          .map(({ id, ...address }) => ({
-            ...address,
-            value: address.value.trim(),
-            notes: address.notes?.trim() || undefined,
-          }))
-          .filter(({ value }) => value !== ""),
-      ),
+      addresses: withOthers(filledAddresses(list.rows.map(({ id, ...address }) => address))),
     }),
   );
   return (

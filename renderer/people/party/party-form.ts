@@ -58,6 +58,21 @@ export function saveRequest(form: EditForm, taken: EditForm, stored = taken): Up
   return changed;
 }
 
+export const filledPhones = (rows: readonly PhoneRow[]): PhoneRow[] =>
+  rows
+    .map((phone) => ({
+      ...phone,
+      number: normalizePhone(phone.number),
+      extension: phone.extension?.trim() || undefined,
+      notes: phone.notes?.trim() || undefined,
+    }))
+    .filter(({ number }) => number !== "");
+
+export const filledAddresses = (rows: readonly AddressRow[]): AddressRow[] =>
+  rows
+    .map((address) => ({ ...address, value: address.value.trim(), notes: address.notes?.trim() || undefined }))
+    .filter(({ value }) => value !== "");
+
 /** An empty text takes the field off the record. */
 const toArgs = (form: EditForm) => ({
   name: form.name.trim(),
@@ -67,17 +82,8 @@ const toArgs = (form: EditForm) => ({
     .filter(Boolean),
   entityType: form.entityType,
   email: form.email.trim(),
-  phones: form.phones
-    .map((phone) => ({
-      ...phone,
-      number: normalizePhone(phone.number),
-      extension: phone.extension?.trim() || undefined,
-      notes: phone.notes?.trim() || undefined,
-    }))
-    .filter(({ number }) => number !== ""),
-  addresses: form.addresses
-    .map((address) => ({ ...address, value: address.value.trim(), notes: address.notes?.trim() || undefined }))
-    .filter(({ value }) => value !== ""),
+  phones: filledPhones(form.phones),
+  addresses: filledAddresses(form.addresses),
   dateOfBirth: form.dateOfBirth.trim(),
   employer: form.employer.trim(),
   preferredContactMethod: form.preferredContactMethod,
