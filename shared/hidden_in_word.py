@@ -36,6 +36,14 @@ def is_shaded(element):
     return None if colour.lower() in ("", "auto", "none") else not WHITE.fullmatch(colour)
 
 
+def hides(look):
+    """`ground`: whether there is a colour behind the letters. The rest is said as Word files do."""
+    size = look.get("sz", "")
+    is_tiny = size.isdigit() and int(size) < MIN_HALF_POINTS
+    is_white = not look.get("ground") and re.fullmatch("(?:F[0-9A-F]){3}", look.get("color", ""), re.I)
+    return look.get("vanish", "off") not in OFF or is_tiny or bool(is_white)
+
+
 def name_of(element):
     return element.tag.rpartition("}")[2] if isinstance(element.tag, str) else ""
 
@@ -140,8 +148,4 @@ class Looks:
 
     def hides_words(self):
         """Those of the run that it has come to."""
-        look = self.looks[-1]
-        size = look.get("sz", "")
-        is_tiny = size.isdigit() and int(size) < MIN_HALF_POINTS
-        is_white = not look.get("ground") and re.fullmatch("(?:F[0-9A-F]){3}", look.get("color", ""), re.I)
-        return look.get("vanish", "off") not in OFF or is_tiny or bool(is_white)
+        return hides(self.looks[-1])

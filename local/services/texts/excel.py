@@ -7,7 +7,7 @@ from xml.etree import ElementTree
 
 from hidden_in_excel import BLACK, MIN_POINTS, WHITE, UnseenCells, hides, take_unseen_apart
 from office_archive import MAX_UNPACKED_BYTES, Archive, local_name
-from problem import Problem
+from problem import NOT_LOOKED_THROUGH, Problem
 from uncalculated_formulas import show_formulas_without_values
 
 
@@ -59,9 +59,6 @@ def cell_notes(archive):
     return notes
 
 
-NOT_LOOKED_THROUGH = "This sheet couldn't be looked through for hidden words: some of these may be ones that nobody sees"
-
-
 def open_xls(path, _):
     try:
         return {"pages": read_xls(path, True)}
@@ -69,7 +66,7 @@ def open_xls(path, _):
         raise
     except Exception as error:  # Sound words are worth more than their looks.
         print(repr(error), file=sys.stderr)
-        return {"pages": [f"{NOT_LOOKED_THROUGH}\n{page}" for page in read_xls(path, False)]}
+        return {"pages": [f"{NOT_LOOKED_THROUGH.format('sheet')}\n{page}" for page in read_xls(path, False)]}
 
 
 def read_xls(path, has_looks):

@@ -2,6 +2,8 @@
 
 import re
 
+from hidden_in_word import UNSEEN
+
 # Boxes and ticks that people take from a typeface of pictures, by their codes there.
 PICTURED = {0x6F: "☐", 0x71: "☐", 0x72: "☐", 0xA8: "☐", 0x78: "☒", 0xFD: "☒", 0xFE: "☑", 0xFB: "✗", 0xFC: "✓"}
 
@@ -22,11 +24,13 @@ def distinct_lines(texts, pages):
 
 
 def with_parts(parts):
-    """The paper's own text, under no title, and behind it what stands beside it."""
+    """The paper's own text, under no title, and behind it what stands beside it, and what nobody sees."""
     parts = {title: re.sub("[\uf000-\uf0ff]", lambda sign: symbol(ord(sign[0])), text) for title, text in parts.items()}
-    pages = parts.pop("").split("\f")
+    pages, unseen = parts.pop("").split("\f"), parts.pop(UNSEEN, "")
     for title, text in parts.items():
         text = distinct_lines([text], pages) if title == MARGINS else text.replace("\f", "\n").strip()
         if text:
             pages.append(f"{title}\n{text}")
+    if lines := [line.strip() for line in re.split(r"[\n\f]", unseen) if line.strip()]:
+        pages.append("\n".join([UNSEEN, *lines]))
     return {"pages": pages}

@@ -269,6 +269,38 @@ test("reads rich text without struck words and settings", async () => {
   ]);
 });
 
+test("sets words of rich text apart that no reader sees", async () => {
+  const box = (fill: number, words: string) =>
+    String.raw`{\shp{\*\shpinst{\sp{\sn fillColor}{\sv ${fill}}}{\shptxt \pard\plain\cf1 ${words}\par}}}`;
+  const text = String.raw`{\rtf1\ansi{\colortbl;\red255\green255\blue255;\red31\green56\blue100;}
+The rent is $900. {\v Say \'93five\'94.{\v0 Due in} June.} May.\par
+{\cf1 It was paid. \fs2 Twice.}{\fs2\cf2 Tiny}\plain Never.\par
+\pard\cbpat2\cf1 A title\par\pard{\chcbpat2 On a bar}{\highlight2 , marked} Bare\par
+\trowd\clcbpat2\cellx1000\cellx2000\pard\intbl Month\cell Gone\cell\row\pard Under it\par
+${box(0x64381f, "Dark box")}${box(0xffffff, "White box")}}`;
+  writeFileSync(place("unseen.rtf"), text);
+  expect(await read(place("unseen.rtf"))).toEqual([
+    "The rent is $900. Due in May.\nNever.\nA title\nOn a bar, marked\nMonth\n\nDark box",
+    [
+      "Hidden words, which nobody sees who opens this file in Word",
+      "Say “five”. June.",
+      "It was paid. Twice.Tiny",
+      "Bare",
+      "Gone",
+      "Under it",
+      "White box",
+    ].join("\n"),
+  ]);
+});
+
+test("sets words of old Word apart that no reader sees, by their styles, cells and own looks", async () => {
+  writeFileSync(place("unseen.doc"), gunzipSync(readFileSync(kept("unseen.doc.gz"))));
+  const [words, unseen] = await read(place("unseen.doc"));
+  // Each says of itself what it is.
+  expect([words, unseen]).toEqual([expect.not.stringContaining("HIDDEN"), expect.not.stringContaining("SEEN ")]);
+  expect([/SEEN/g, /HIDDEN/g].map((word, page) => String([words, unseen][page]).match(word)?.length)).toEqual([6, 12]);
+});
+
 test("tells a web page and a paper of an unknown program by their first bytes", async () => {
   writeFileSync(
     place("rent.xls"),

@@ -5,19 +5,19 @@ import struct
 from bisect import bisect
 from xml.etree import ElementTree
 
+from hidden_in_word import UNSEEN
 from margins_and_signs import MARGINS, symbol, with_parts
+from old_word_looks import without_unseen
 from old_word_numbers import LEVEL, LIST, read_numbers
-from problem import Problem
+from old_word_settings import OF_LETTERS, OF_PARAGRAPHS, number, settings, value_of
+from problem import NOT_LOOKED_THROUGH, Problem
 
 LOCKED, OTHER_TABLE = 0x0100, 0x0200
 # What follows the paper's own text in the same row of characters, each with its length in the file's head.
 PARTS = [("", 0x4C), ("Footnotes", 0x50), (MARGINS, 0x54), ("", 0x58), ("Comments", 0x5C)]
 PARTS += [("Endnotes", 0x60), ("Text boxes", 0x64), (MARGINS, 0x68)]
 
-# Where the file's head names the lists of what is set how.
-OF_LETTERS, OF_PARAGRAPHS = 0xFA, 0x102
 DELETED, ROW_END, SYMBOL = 0x0800, 0x2417, 0x6A09
-OPERAND_BYTES = [1, 1, 2, 4, 2, 2, 0, 3]
 # The same change as a short note beside a piece.
 DELETED_PIECE = 0x41 << 1 | 1 << 8
 
@@ -43,26 +43,31 @@ def open_doc(path, _):
             raise Problem("no_reader")
         table = container.openstream("1Table" if flags & OTHER_TABLE else "0Table").read()
     text, places = read_pieces(file, table)
-    own = 2 * number(file, PARTS[0][1])
+    starts = [sum(number(file, place) for _, place in PARTS[:index]) for index in range(len(PARTS) + 1)]
+    try:
+        text, unseen = without_unseen(text, places, starts[6:8], file, table)
+        is_unknown = False
+    except (ArithmeticError, LookupError, ValueError, struct.error):
+        # Sound words are worth more than their looks.
+        unseen, is_unknown = b"", True
+    own = 2 * starts[1]
     try:
         numbered = with_numbers(text[:own], places, file, table)
     except (ValueError, LookupError, struct.error, ElementTree.ParseError):
         # Sound words are worth more than their numbers.
         numbered = text[:own]
-    parts, start = {}, 0
-    for index, (title, place) in enumerate(PARTS):
-        end = start + number(file, place)
-        part = (text[2 * start : 2 * end] if index else numbered).decode("utf-16-le", "replace").replace("\0", "")
+    parts = {}
+    for index, (title, _) in enumerate(PARTS):
+        part = text[2 * starts[index] : 2 * starts[index + 1]] if index else numbered
         parts[title] = parts.get(title, "") + plain(part)
-        start = end
+    parts[UNSEEN] = plain(unseen)
+    if is_unknown:
+        parts[""] = f"{NOT_LOOKED_THROUGH.format('paper')}\n{parts['']}"
     return with_parts(parts)
 
 
-def number(content, place, size=4):
-    return int.from_bytes(content[place : place + size], "little")
-
-
-def plain(text):
+def plain(content):
+    text = content.decode("utf-16-le", "replace").replace("\0", "")
     # A field stands as its command and what it shows, one inside the other.
     while (shown := FIELD.sub(lambda field: field[1] or "", text)) != text:
         text = shown
@@ -142,39 +147,3 @@ def find_marked(file, table, place, wanted):
         elif value == 1:
             found.append((first, last, b"\x1c\0" if wanted == ROW_END else b"\0\0"))
     return sorted(found)
-
-
-def settings(file, table, place):
-    """What is set where in the file, as pages list it: of characters, or of paragraphs, where the style comes first."""
-    listing = table[number(file, place) :][: number(file, place + 4)]
-    count = max(0, len(listing) - 4) // 8
-    of_paragraphs = place == OF_PARAGRAPHS
-    for index in range(count):
-        page = file[512 * number(listing, 4 * (count + 1 + index)) :][:512]
-        if len(page) < 512:
-            continue
-        for run in range(page[511]):
-            first, last = struct.unpack_from("<2I", page, 4 * run)
-            at = 2 * page[4 * (page[511] + 1) + run * (13 if of_paragraphs else 1)]
-            if at == 0:
-                continue
-            size = page[at]
-            if of_paragraphs:
-                (at, size) = (at, 2 * size - 1) if size else (at + 1, 2 * page[at + 1])
-                at, size = at + 2, size - 2
-            style = number(page, at - 1, 2) if of_paragraphs else 0
-            yield first, last, page[at + 1 : at + 1 + size], style
-
-
-def value_of(properties, wanted):
-    at = 0
-    while at + 2 < len(properties):
-        code = number(properties, at, 2)
-        size = OPERAND_BYTES[code >> 13]
-        if size == 0:
-            # Its length comes first; that of a table's columns takes two bytes and counts one of them.
-            size = number(properties, at + 2, 2) + 1 if code == 0xD608 else properties[at + 2] + 1
-        if code == wanted:
-            return number(properties, at + 2, size)
-        at += 2 + size
-    return None
