@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { isUnconfirmed } from "../../../shared/is-unconfirmed";
-import { Bones, Choices, EmptyState, Paper, PrimaryButton, Rows } from "../../kit";
+import { Bones, Choices, EmptyState, monthDays, monthOf, Paper, PrimaryButton, Rows, startOfTodayUtc } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useEntryFromAddress } from "../../platform/use-entry-from-address";
@@ -9,7 +9,7 @@ import { MatterPage } from "../matter-page";
 import { AddEventModal } from "./add-event-modal";
 import { CalRow } from "./cal-row";
 import { MonthGrid } from "./month-grid";
-import { useMatterEvents } from "./use-matter-events";
+import { type NewEvent, useMatterEvents } from "./use-matter-events";
 
 type View = "month" | "list";
 const VIEWS = [
@@ -24,6 +24,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const { mayWrite } = useMayWrite(matterId);
   const [opening, setOpening] = useState<View>();
   const [picked, setPicked] = useState<View>();
+  const [month, setMonth] = useState(() => monthOf(startOfTodayUtc()));
   const [adding, setAdding] = useState<{ day?: string }>();
   // The date that the user came for, or pressed in the month: the list says all there is to know of it.
   const asked = useEntryFromAddress();
@@ -31,6 +32,10 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const pickView = (view: View) => {
     setPicked(view);
     setShown(undefined);
+  };
+  const addAndShow = async (event: NewEvent) => {
+    await add(event);
+    setMonth((current) => (monthDays(current).includes(event.startAt) ? current : monthOf(event.startAt)));
   };
   if (events && !opening) setOpening(asked || events.some(isUnconfirmed) ? "list" : "month");
   const view = picked ?? opening;
@@ -55,6 +60,8 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
           <Bones widths={[52, 38, 60]} className="gap-8! px-4 py-6" />
         ) : view === "month" ? (
           <MonthGrid
+            shown={month}
+            onTurn={setMonth}
             events={events}
             onDay={mayWrite ? (day) => setAdding({ day }) : undefined}
             onEvent={({ _id }) => {
@@ -80,7 +87,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
           <EmptyState sub={say("No events yet. Add filing deadlines, hearings, depositions, or client meetings.")} />
         )}
       </Paper>
-      {adding && <AddEventModal defaultDay={adding.day} onAdd={add} onClose={() => setAdding(undefined)} />}
+      {adding && <AddEventModal defaultDay={adding.day} onAdd={addAndShow} onClose={() => setAdding(undefined)} />}
     </MatterPage>
   );
 }

@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { monthOf } from "../../kit";
 import type { CalendarEvent } from "../../platform/calendar-events";
 import { CalRow } from "./cal-row";
 import { CalendarPage } from "./calendar-page";
 import { MonthGrid } from "./month-grid";
 
 const events = vi.hoisted((): CalendarEvent[] => []);
-vi.mock("./use-matter-events", () => ({ useMatterEvents: () => ({ events }) }));
+vi.mock("./use-matter-events", () => ({ useMatterEvents: () => ({ events, add: async () => {} }) }));
 vi.mock("../../platform/use-may-write", () => ({ useMayWrite: () => ({ mayWrite: true }) }));
 vi.mock("../../platform/use-entry-from-address", () => ({ useEntryFromAddress: () => undefined }));
 vi.mock("../../platform/firm", () => ({ useSay: () => (text: string) => text }));
@@ -25,7 +26,8 @@ const proposed = {
 
 test("a press on a date in the month shows that date, and one on the day adds another", () => {
   const [onDay, onEvent] = [vi.fn(), vi.fn()];
-  render(<MonthGrid events={[proposed]} onDay={onDay} onEvent={onEvent} />);
+  const shown = monthOf(proposed.startAt);
+  render(<MonthGrid shown={shown} onTurn={vi.fn()} events={[proposed]} onDay={onDay} onEvent={onEvent} />);
   fireEvent.click(screen.getByRole("button", { name: "Answer due" }));
   expect(onEvent).toHaveBeenCalledWith(proposed);
   expect(onDay).not.toHaveBeenCalled();
@@ -59,4 +61,14 @@ test.each([
   events.splice(0, events.length, { ...proposed, ...state });
   render(<CalendarPage matterId={"matter" as CalendarEvent["matterId"]} />);
   expect(screen.getByRole("radio", { name: view, checked: true })).toBeTruthy();
+});
+
+test("a date that was just added is in sight, also in another month", async () => {
+  events.splice(0);
+  render(<CalendarPage matterId={"matter" as CalendarEvent["matterId"]} />);
+  fireEvent.click(screen.getByRole("button", { name: /Add event/ }));
+  fireEvent.change(screen.getByLabelText("Title"), { target: { value: "Trial" } });
+  fireEvent.change(screen.getByLabelText("Date"), { target: { value: "June 7, 2099" } });
+  fireEvent.click(screen.getAllByRole("button", { name: /Add event/ }).at(-1) as HTMLElement);
+  expect(await screen.findByRole("heading", { name: "June 2099" })).toBeTruthy();
 });

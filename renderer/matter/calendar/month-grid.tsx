@@ -1,10 +1,10 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { useState } from "react";
 import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import {
   CAPS,
   dayKey,
   formatCalendarDay,
+  type Month,
   monthDays,
   monthFrom,
   monthName,
@@ -26,23 +26,24 @@ const CHIP: Partial<Record<string, string>> = {
 };
 
 type MonthGridProps = {
+  shown: Month;
+  onTurn: (month: Month) => void;
   events: readonly CalendarEvent[];
   onDay?: (day: string) => void;
   onEvent: (event: CalendarEvent) => void;
 };
 
 /** Six weeks on one sheet; a press on a day adds a date to it, and one on a date shows it. */
-export function MonthGrid({ events, onDay, onEvent }: MonthGridProps) {
+export function MonthGrid({ shown, onTurn, events, onDay, onEvent }: MonthGridProps) {
   const today = startOfTodayUtc();
-  const [shown, setShown] = useState(() => monthOf(today));
-  const turn = (steps: number) => () => setShown(monthFrom(shown, steps));
+  const turn = (steps: number) => () => onTurn(monthFrom(shown, steps));
   return (
     <>
       <div className="flex h-11 items-center gap-1 pr-2 pl-4">
         <h2 aria-live="polite" className="flex-1 text-head font-semibold">
           {monthName(shown)}
         </h2>
-        <PlainButton size="sm" onClick={() => setShown(monthOf(today))}>
+        <PlainButton size="sm" onClick={() => onTurn(monthOf(today))}>
           Today
         </PlainButton>
         <TurnButton label="Previous month" onClick={turn(-1)} Glyph={ChevronLeft} />
