@@ -11,7 +11,8 @@ export type RecordQuoteClaim = { quote: string /** Counted from 1. */; unit: num
 const MIN_CHARS = 8;
 
 export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[] {
-  const text = blankBrackets(withDoubleMarks(units.join("\n")));
+  // Word keeps "§" and its number on one line by a space of its own.
+  const text = blankBrackets(withDoubleMarks(units.join("\n").replaceAll("\u00a0", " ")));
   const context = markCitedSources(text);
   const unitAt = unitLocator(units);
   const taken = new Set<string>();

@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { parseCitations } from "../citations/parse-citations";
 import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
+import { claimedRecordQuotes } from "../record-quotes/claimed-quotes";
 import { pinpointInText, subdivisionInStatute } from "./pinpoints";
 import { readQuoteClaims } from "./quote-claims";
+import { readDraft } from "./read-draft";
 
 const QUOTED = "no person shall operate a vessel while impaired";
 
@@ -116,6 +118,13 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
 test.each(["Ruiz Decl. ¶ 5", "Pl.’s Br. at 4", "First Am. Compl. ¶ 12"])("words of %s are no court's", (paper) => {
   const text = `Foman v. Davis, 371 U.S. 178 (1962), decides this. It is no answer that “${QUOTED}.” ${paper}.`;
   expect(readQuoteClaims(text, parseCitations(text)).claims).toMatchObject([{ spans: [], unclear: [] }]);
+});
+
+test("a hard space behind a section's sign changes nothing", () => {
+  const text = `42 U.S.C. § 1983 applies. Id. § 1985. “${QUOTED},” § 1983. She said “${QUOTED}.” Lease § 12.`;
+  const hard = text.replaceAll("§ ", "§\u00a0");
+  expect(readDraft(hard)).toEqual(readDraft(text));
+  expect(claimedRecordQuotes([hard])).toEqual(claimedRecordQuotes([text]));
 });
 
 const SOURCE = normalizeForQuoteMatch(

@@ -72,11 +72,14 @@ export type DraftReadingOptions = {
   onlyKinds?: ReadonlySet<CitationKind>;
 };
 
+/** Writers keep "§" and its number on one line with it. */
+const HARD_SPACE = "\u00a0";
+
 const NO_CLAIMS: QuoteClaims = { spans: [], unclear: [], affirmed: [], unlocated: false };
 
 export function readDraft(written: string, options: DraftReadingOptions = {}): DraftReading {
   // "504" at the end of a line and "U.S. 555" behind the next line's number are one citation.
-  const text = blankNotesBehindNumbers(blankPagePrint(written));
+  const text = blankNotesBehindNumbers(blankPagePrint(written.replaceAll(HARD_SPACE, " ")));
   const { assumeIrcForBareSections = false, onlyKinds } = options;
   const inFull = parseCitations(text, { assumeIrcForBareSections });
   const parsed = withShortSections(text, withShortRules(text, withShortForms(text, inFull)));
