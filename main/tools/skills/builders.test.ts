@@ -609,6 +609,13 @@ test("a paper cites the matter's documents without the folder that only the assi
   expect(units?.join()).toContain(cite(""));
 });
 
+test("a section's sign stays on one line with its number", async () => {
+  const text = "See 49 U.S.C. § 14706(a), Lee Decl. ¶¶ 4–8 and [AUTHORITY NEEDED: § 5 of the Act].";
+  await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [{ type: "paragraph", text }] }));
+  const paper = docxParagraphs(readFileSync(join(root, "Generated Documents/docx.docx")));
+  expect(paper).toContain(text.replace("§ 14", "§\u00a014").replace("¶ 4", "¶\u00a04"));
+});
+
 test("a workbook that somebody has worked in is not built over", async () => {
   const path = "Generated Documents/xlsx.xlsx";
   expect(await buildExample("xlsx")).toContain("Wrote");

@@ -80,10 +80,13 @@ def parse(text):
 
 # Where documents lie in the workspace: a reader knows no such place.
 OWN_FOLDER = re.compile(r"(?<![^\s\[;,])(?:sources|Generated Documents)/(?=[^\s\])])")
+# "§" and "¶" end no line without their number. What stands in brackets is looked for as it was typed.
+BEHIND_SIGN = re.compile(r"(?<=[§¶]) (?=\w)(?![^\[\]]*\])")
 
 
 def typeset(text):
-    """Turns typewriter quotation marks into printed ones, but leaves those of a record citation in brackets."""
+    """Sets spaces and quotation marks as printers do, but leaves the marks of a record citation in brackets."""
+    text = BEHIND_SIGN.sub("\u00a0", text)
     pieces = re.split(r'(\[[^\[\]]*: "[^\]]*\])', text)
     return "".join(OWN_FOLDER.sub("", piece) if number % 2 else curl(piece) for number, piece in enumerate(pieces))
 
