@@ -24,6 +24,11 @@ test.each<[string, Paragraph[], string[]]>([
   ],
   ["an estate's number", [{ text: "ORPHANS' COURT" }, { text: "Estate No. ____" }, long], []],
   ["a claim's number", [{ text: "COURT OF CLAIMS" }, { text: "Claim No. 136789" }, long], []],
+  [
+    "an order's title",
+    [{ text: "CIRCUIT COURT" }, { text: "CRIMINAL NO CONTACT ORDER" }, long],
+    ["missing-case-number"],
+  ],
   ["no number", [{ text: "IN THE CIRCUIT COURT" }, long], ["missing-case-number"]],
   ["the text first", [long, { text: "CIRCUIT COURT, Case No. 27-1" }], ["caption-after-body"]],
   [

@@ -4,7 +4,8 @@
 export const CASE_NUMBER_IN_WORDS = String.raw`(?:19|20)?\d\d[^\S\n]+[A-Za-z]{1,4}[^\S\n]+\d{3,8}\b`;
 
 const CASES = String.raw`case|cause|docket|index|civil(?:\s+action)?|c\.\s?a\.|criminal|estate|probate|guardianship|bankruptcy|bankr\.|adv(?:\.|ersary)(?:\s*pro(?:c(?:eeding)?)?\.?)?|appeal|lower\s+tribunal|l\.\s?t\.|misc(?:\.|ellaneous)?|sc`;
-const NO = String.raw`\s*(?:(?:numbers?|num|nos?)(?![a-z])|#)`;
+/** In "Criminal No Contact Order" the "no" is none. */
+const NO = String.raw`\s*(?:(?:numbers?|num|nos?)(?![a-z]|[^\S\n]+[a-z]+[^\S\n]+[a-z])|#)`;
 
 /** "Case No", "Estate Number" or "Docket #", to be matched in any case of letters. */
 export const CASE_LABEL = String.raw`\b(?:${CASES})${NO}`;
