@@ -21,7 +21,7 @@ import { useSay } from "../../platform/firm";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { FolderNode } from "../folders/folder-tree";
 import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
-import { type Note, statusNote, typeStamp } from "./document-rules";
+import { type Note, needsTitle, statusNote, typeStamp } from "./document-rules";
 
 /** Box, name, type, pages, menu; where the list is narrow the name takes the room of type and pages. */
 export const COLUMNS =
@@ -79,6 +79,7 @@ export function CfFileRow(props: {
             <bdi className="min-w-0 flex-initial truncate">{facts.join("  ·  ")}</bdi>
             {note && <Status note={note} className={`${NARROW} max-w-40 flex-none`} />}
             <span className="contents @max-sm:hidden">
+              {needsTitle(doc) && <Stamp tone="plain">Needs title</Stamp>}
               {doc.source === "web_capture" && (
                 <span title="A public web page filed from the Search tab — third-party content, captured and fingerprinted">
                   <Stamp tone="navy">Web</Stamp>

@@ -1,5 +1,9 @@
-/** Which type and marks a document carries in the case file, such as LOCKED or NO SPEECH. */
+/**
+ * Which type and marks a document carries in the case file, such as LOCKED or NO SPEECH, and when it still needs a
+ * title.
+ */
 import { isBeingRead, RAW_TEXT, STORED_ONLY } from "../../../shared/being-read";
+import { saysNothing } from "../../../shared/file-names";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 
@@ -34,6 +38,10 @@ export function typeStamp(
   const tone = documentClass && Object.hasOwn(STAMP_VARIANT, documentClass) && STAMP_VARIANT[documentClass];
   return tone ? { label: documentClass, tone } : undefined;
 }
+
+/** “Lease Pier 9.pdf” is title enough; one that is still being read may yet get its own. */
+export const needsTitle = ({ title, status, filename }: Pick<LiteDoc, "title" | "status" | "filename">): boolean =>
+  !title && status === "ready" && saysNothing(filename);
 
 export type Note = { tag: string; title: string };
 
