@@ -31,11 +31,11 @@ const LINKS_ONLY = new Set([
 const CLICKED = new Set(["hyperlink", "hlinkClick", "externalBook"]);
 const CLICKED_TYPE = /\/(?:hyperlink|externalLinkPath)$/;
 /** Fields that fetch a file, or start a program, when they are brought up to date. */
-const FETCHING = /^\s*(?:INCLUDE|INCLUDEPICTURE|INCLUDETEXT|IMPORT|DDE|DDEAUTO|LINK|RD|DATABASE)\b/i;
+export const FETCHING = /^\s*(?:INCLUDE|INCLUDEPICTURE|INCLUDETEXT|IMPORT|DDE|DDEAUTO|LINK|RD|DATABASE)\b/i;
 /** Formulas that send what stands in other cells to an address, before anybody is asked. */
 export const FETCHING_FORMULA = /\b(?:WEBSERVICE|IMAGE|RTD|IMPORT(?:DATA|XML|HTML|FEED|RANGE))\s*\(/i;
 const FORMULAS = new Set(["f", "formula", "formula1", "formula2", "definedName"]);
-const OUTSIDE = /^\s*(?:[a-z][a-z\d+.-]*:|[\\/]{2})/i;
+export const OUTSIDE = /^\s*(?:[a-z][a-z\d+.-]*:|[\\/]{2})/i;
 const OTHER_ENCODING = /^\s*<\?xml[^>]*encoding\s*=\s*["'](?!utf-8|us-ascii)/i;
 /** Data and pictures, which Word only keeps or draws. */
 const INERT = /^customXml\/|\.svg$/i;
@@ -44,7 +44,7 @@ const RELATIONSHIPS = /\/officeDocument\/(?:2006\/)?relationships$/;
 const NO_RELATIONS = '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"/>';
 
 /** A template on the writer's own disk: Word names it in most files, and elsewhere finds nothing there. */
-const OWN_DISK = /^\s*(?:file:\/{2,3})?[a-z]:[\\/]/i;
+export const OWN_DISK = /^\s*(?:file:\/{2,3})?[a-z]:[\\/]/i;
 
 /** `harmless` of what was dropped would have led nowhere. */
 export type SafeWord = { bytes: ArrayBuffer; dropped: number; harmless: number } | { refused: string };

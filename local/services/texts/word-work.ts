@@ -5,8 +5,9 @@ import { lintLayout, signedByPeople } from "../../../backend/lib/word/layoutLint
 import { openLetterhead } from "../../../backend/lib/word/letterheadFile";
 import { readWordParts, writeOnLetterhead } from "../../../backend/lib/word/wordFile";
 import { isChangedInWord } from "../../../main/legal/word/built-paper";
+import { loadsAsText } from "../../../main/workspace/generated/loading-texts";
 import { wordToPaper } from "../../../shared/editor/word-to-paper";
-import { loadsFromOutside } from "../../../shared/outside-links";
+import { isOldOffice, loadsFromOutside } from "../../../shared/outside-links";
 import { finishPaper } from "./finish-paper";
 import { toHtml } from "./word-html";
 
@@ -42,10 +43,17 @@ export const WORD_WORK = {
    */
   layout(file: ArrayBuffer, assistants: ArrayBuffer | undefined, question: LayoutQuestion) {
     const parts = readWordParts(file, true);
-    if (!parts) return loadsFromOutside(file) ? LOADING : null;
+    if (!parts) return loads(file) ? LOADING : null;
     const own = question.isByPerson ? signedByPeople(parts, assistants && readWordParts(assistants, true)) : [];
     return lintLayout(parts, question.docType, [...question.signature, ...own], loadsFromOutside(file));
   },
 };
+
+/** Many a .doc is a text in RTF or a page, which Word opens as what it is. */
+function loads(file: ArrayBuffer): boolean {
+  const head = new Uint8Array(file, 0, Math.min(2, file.byteLength));
+  const isPacked = head[0] === 0x50 && head[1] === 0x4b;
+  return isPacked || isOldOffice(head) ? loadsFromOutside(file) : loadsAsText(new Uint8Array(file));
+}
 
 export type WordWork = typeof WORD_WORK;

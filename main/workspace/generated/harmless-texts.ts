@@ -41,9 +41,9 @@ function closedText(path: string, text: string): string {
 /** Tells every program that it is UTF-8, whatever the text itself says. */
 const BYTE_ORDER = "\uFEFF";
 /** A page, or one that is packed with its pictures as a mail is; "<ann@firm.example>" stands in plain text, too. */
-const IS_MARKUP = /<(?![\w.+-]+@[\w.-]+>)[a-z!?]|^MIME-Version:/im;
+export const IS_MARKUP = /<(?![\w.+-]+@[\w.-]+>)[a-z!?]|^MIME-Version:/im;
 
-function decode(bytes: Uint8Array): string {
+export function decode(bytes: Uint8Array): string {
   const [first, second] = bytes;
   // Programs also know it by the zero beside the first letter.
   if ((first === 0xff && second === 0xfe) || second === 0) return new TextDecoder("utf-16le").decode(bytes);
@@ -83,7 +83,7 @@ const FORMULA_START =
 const NAMED_PICTURE = /\bimage ?\((?:\d+|(?!rc\b)[a-z]{2,}(?: (?!rc\b)[a-z]{2,})*)\)/gi;
 
 /** If one cell would ask an address, all formulas become text: one may run over several lines. */
-const withoutFormulas = (rows: string): string =>
+export const withoutFormulas = (rows: string): string =>
   FETCHING_FORMULA.test(rows.replace(NAMED_PICTURE, "")) ? rows.replace(FORMULA_START, "$&'") : rows;
 
 /**
@@ -94,7 +94,7 @@ const LOADING_FIELD =
   /\\fldinst(?!(?:[\s{]|\\(?!field)[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|TC|TOA|TA|XE|INDEX|SEQ|AUTONUM|AUTONUMLGL|AUTONUMOUT|LISTNUM|EQ|SECTION|STYLEREF|MERGEFIELD|DATE|TIME|SYMBOL|FORMTEXT|FORMCHECKBOX|FORMDROPDOWN)\b)/g;
 
 /** Drawings name the file of a picture among their properties. Under another name none has a meaning. */
-const PICTURE_FILE = /\\sn(?![a-z])(?! ?(?:x|(?!\w*Name\})\w+\}))/g;
+export const PICTURE_FILE = /\\sn(?![a-z])(?! ?(?:x|(?!\w*Name\})\w+\}))/g;
 
 const closedRtf = (text: string): string =>
   text
