@@ -216,11 +216,12 @@ test("the logs are read on to their first entries, also where many were written 
     for (let place = 0; place < 450; place++)
       await ctx.db.insert("auditEntries", { ...log, timestamp: Math.min(place, 40) });
     const look = { ...log, action: "doc.open", isLook: true as const };
-    for (let place = 0; place < 50; place++) await ctx.db.insert("auditEntries", { ...look, timestamp: 40 });
+    for (let place = 0; place < 150; place++) await ctx.db.insert("auditEntries", { ...look, timestamp: 41 });
   });
   const owner = as("owner");
   const readOn = async (read: (olderThan?: string) => Promise<string[]>) => {
-    const ids = await read();
+    // The newest leave out some of what people only looked at.
+    const ids = (await read()).slice(0, 1);
     for (let more = ids; more.length > 0; ids.push(...more)) more = await read(ids.at(-1));
     return [ids.length, new Set(ids).size];
   };
@@ -229,7 +230,7 @@ test("the logs are read on to their first entries, also where many were written 
   const ofFirm = async (olderThan?: string) =>
     (await owner.query(api.home.activityAll, { organizationId, olderThan })).map(({ id }) => id);
   expect([await readOn(ofMatter), await readOn(ofFirm)]).toEqual([
-    [500, 500],
+    [600, 600],
     [450, 450],
   ]);
 });

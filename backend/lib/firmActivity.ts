@@ -39,6 +39,10 @@ const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member|firm)\./
 /** What somebody only looked at stays in the matter's own log; and who leaves the firm leaves all their matters at once. */
 const isForHome = (entry: Entry): boolean => !isOnlyLook(entry) && entry.metadata?.via !== "left_firm";
 
+/** What the less important entries may take of a list's newest part. Whoever reads on finds them all. */
+const roomBeside = (others: number, limit: number, place: Place) =>
+  place === TOP ? Math.max(limit / 2, limit - others) : limit;
+
 /**
  * A matter's newest entries, for its guests as far as they may see them. Files that people open take half of the list, or
  * what is left of it: whoever may only look must not push out what others have changed.
@@ -53,7 +57,7 @@ export async function activityOnMatter(
   const isShown = (entry: Entry) => !isGuest || isForGuests(entry);
   const done = await newestShown(ctx, matterId, limit, isShown, place);
   const looks = (await newestOn(ctx, matterId, true, place).take(limit)).filter(isShown);
-  let room = Math.max(limit / 2, limit - done.filter((entry) => !isOnlyLook(entry)).length);
+  let room = roomBeside(done.filter((entry) => !isOnlyLook(entry)).length, limit, place);
   return [...done, ...looks]
     .sort(newestFirst)
     .filter((entry) => !isOnlyLook(entry) || room-- >= 1)
@@ -106,7 +110,7 @@ export async function activityOf(
   const byTime = (a: Found, b: Found) => newestFirst(a.entry, b.entry);
   const ofFirm = await activityOfFirm(ctx, organizationId, user, limit, places, place);
   // However busy others are on what they share, half of the list is the firm's own.
-  const room = Math.max(limit / 2, limit - ofFirm.length);
+  const room = roomBeside(ofFirm.length, limit, place);
   const ofShared = (await Promise.all(ofOthers)).flat().sort(byTime).slice(0, room);
   const newest = [...ofFirm, ...ofShared].sort(byTime).slice(0, limit);
   return Promise.all(newest.map(({ entry, matter }) => toHomeEntry(ctx, entry, matter)));

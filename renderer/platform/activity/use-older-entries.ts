@@ -11,20 +11,20 @@ type Entries<Entry> = {
 };
 
 export function useOlderEntries<Entry>({ newest = [], most, idOf, load }: Entries<Entry>) {
-  /** What was on the screen when older ones were last asked for, and those. */
+  /** What was read when older ones were last asked for, and those. */
   const [read, setRead] = useState<{ entries: readonly Entry[]; isWhole: boolean }>({ entries: [], isWhole: false });
   const [isLoading, setIsLoading] = useState(false);
-  const { entries, isJoined } = joinEntries(newest, read.entries, idOf);
-  const last = entries.at(-1);
+  const { entries, unbroken, isJoined } = joinEntries(newest, read.entries, idOf);
+  const last = unbroken.at(-1);
   const onMore = async () => {
     if (!last || isLoading) return;
     setIsLoading(true);
     try {
       const older = await load(idOf(last));
-      setRead({ entries: [...entries, ...older], isWhole: older.length === 0 });
+      setRead({ entries: [...unbroken, ...older], isWhole: older.length === 0 });
     } catch (error) {
       tellFailure("activity-older")(error);
-      setRead({ entries, isWhole: true });
+      setRead({ entries: unbroken, isWhole: true });
     }
     setIsLoading(false);
   };
@@ -32,10 +32,15 @@ export function useOlderEntries<Entry>({ newest = [], most, idOf, load }: Entrie
   return { entries, more: goesOn ? { isLoading, onMore } : undefined };
 }
 
-/** What has come since stands above what was read before; with a gap between them, only the newest are shown. */
+/**
+ * What has come since stands above what was read before; with a gap between them, only the newest are shown. These leave
+ * out entries of which there are many, so the log is read on from the first: `unbroken` lacks nothing.
+ */
 export function joinEntries<Entry>(newest: readonly Entry[], read: readonly Entry[], idOf: (entry: Entry) => string) {
   const known = new Set(read.map(idOf));
-  const added = newest.filter((entry) => !known.has(idOf(entry)));
-  const isJoined = added.length < newest.length;
-  return { entries: isJoined ? [...added, ...read] : newest, isJoined };
+  const joint = newest.findIndex((entry) => known.has(idOf(entry)));
+  if (joint < 0) return { entries: newest, unbroken: newest.slice(0, 1), isJoined: false };
+  const unbroken = [...newest.slice(0, joint), ...read];
+  const below = newest.slice(joint).filter((entry) => !known.has(idOf(entry)));
+  return { entries: [...unbroken, ...below], unbroken, isJoined: true };
 }
