@@ -7,8 +7,10 @@ import { createRowReader, WHOLE_ANSWER } from "./rowsWithRoom";
 type Flag = NonNullable<Doc<"documents">["privilegeFlag"]>;
 
 const WORDS: [Flag, RegExp][] = [
-  ["attorney_client", /\battorney[\s–-]+client (?:privileged?|communication)|\bprivileged (?:and|&) confidential\b/i],
+  ["attorney_client", /\battorney[\s–-]+client (?:privileged?|communication)/i],
   ["work_product", /\battorney work[\s-]product\b|\bprepared in anticipation of litigation\b/i],
+  // Stands above work product too, which then says so.
+  ["attorney_client", /\bprivileged (?:and|&) confidential\b/i],
 ];
 
 /** The privilege that a paper claims for itself. */
