@@ -12,10 +12,10 @@ const AND_ALONE = /^\W*and\W*$/i;
 const COURT = /\b(?:court|county|division|district|circuit)\b/i;
 export const CAPTION_LINES = 60;
 
-/** A caption's left column: what stands right of it are numbers and judges. */
+/** A caption's left column: what stands right of it are numbers and judges. A PDF's text may part them by one blank. */
 export const leftColumn = (line: string) =>
   line
-    .split(/\s{4,}(?=\S)|\s+[)§|:](?:\s|$)/)
+    .split(/\s{4,}(?=\S)|\s+[)§|:](?:\s|$)|(?<=,)\s+(?=(?:Hon\.|Honorable|Judge) )/)
     .find((part) => part.trim())
     ?.trim() ?? "";
 

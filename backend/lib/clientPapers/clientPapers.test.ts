@@ -289,6 +289,13 @@ test("a case number that the court writes in three words is read whole", () => {
   expect(fields.find(({ key }) => key === "matter.caseNumber")?.value).toBe("2021 DRB 001874");
 });
 
+test("a judge who stands beside a party's name is no party", () => {
+  const namesIn = (text: string) =>
+    readDetails(pagesOf(text), "Tomás Herrera", FIRM, OWN).parties.map(({ name }) => name);
+  const beside = COMPLAINT.replace("INC.,", "INC., Hon. Miriam T. Castellano");
+  expect(namesIn(beside)).toEqual(namesIn(COMPLAINT));
+});
+
 test("what papers leave open, or tell in two ways, stays open", () => {
   const fieldsOf = (...texts: string[]) =>
     readDetails(pagesOf(...texts), "Tomás Herrera", FIRM, OWN).fields.map(({ key }) => key);
