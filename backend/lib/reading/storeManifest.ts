@@ -4,7 +4,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { describeText } from "./manifest";
 
 /** Rises when papers are described by new rules. Each matter's are then described anew when it is next opened. */
-export const MANIFEST_RULES = 3;
+export const MANIFEST_RULES = 4;
 
 /** Files away what a document is about: in full for the assistant, in short on the document itself. */
 export async function addManifest(ctx: MutationCtx, document: Doc<"documents">, pages: string[]): Promise<void> {
