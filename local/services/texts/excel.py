@@ -5,7 +5,9 @@ import re
 import sys
 from xml.etree import ElementTree
 
-from hidden_in_excel import BLACK, MIN_POINTS, WHITE, UnseenCells, hides, take_unseen_apart
+from hidden_in_excel import (
+    BLACK, MIN_POINTS, MIN_WIDTH, PLAIN, WHITE, WINDOW, UnseenCells, blends, even, mark_words, marked, take_unseen_apart
+)
 from office_archive import MAX_UNPACKED_BYTES, Archive, local_name
 from problem import NOT_LOOKED_THROUGH, Problem
 from uncalculated_formulas import show_formulas_without_values
@@ -24,6 +26,7 @@ def open_xlsx(path, _):
         raise Problem("no_reader")
     if sum(part.file_size for part in archive.zip.infolist()) > MAX_UNPACKED_BYTES:
         raise Problem("too_large")
+    mark_words()
     notes = cell_notes(archive)
     # As a stream: by its path it would be refused for a name that is not a workbook's.
     book = openpyxl.load_workbook(open(path, "rb"), read_only=True, data_only=True)
@@ -91,25 +94,42 @@ def read_xls(path, has_looks):
 def unseen_of(sheet):
     least = 20 * MIN_POINTS
     flat = [index + 1 for index, row in sheet.rowinfo_map.items() if row.hidden or 0 < (row.height or least) < least]
-    narrow = [index + 1 for index, column in sheet.colinfo_map.items() if column.hidden or column.width == 0]
-    return UnseenCells(csv_line, sheet.visibility != 0, flat, narrow)
+    columns = sheet.colinfo_map.items()
+    narrow = [index + 1 for index, column in columns if column.hidden or column.width < 256 * MIN_WIDTH]
+    merged = [(left + 1, top + 1, right, low) for top, low, left, right in sheet.merged_cells]
+    return UnseenCells(csv_line, sheet.visibility != 0, merged, flat, narrow)
 
 
 def seen_values(sheet, index, unseen):
     book, cells = sheet.book, sheet.row(index)
     values = {column: value_of(cell, book.datemode) for column, cell in enumerate(cells, 1)}
+    if not book.formatting_info:
+        seen = unseen.take(index + 1, values, lambda _: PLAIN)
+        return [seen.get(column) for column in values]
 
-    def is_hidden(column):
-        if not book.formatting_info:
-            return False
+    def colour_of(number, usual):
+        return WHITE if number == WINDOW else book.colour_map.get(number) or usual
+
+    def look_of(column):
         style = book.xf_list[cells[column - 1].xf_index]
         font, ground = book.font_list[style.font_index], style.background
-        letters = book.colour_map.get(font.colour_index) or BLACK
-        behind = {0: WHITE, 1: book.colour_map.get(ground.pattern_colour_index) or WHITE}.get(ground.fill_pattern)
-        return hides((book.format_map[style.format_key].format_str, font.height / 20, letters, behind), values[column])
+        colours = [colour_of(number, WHITE) for number in (ground.pattern_colour_index, ground.background_colour_index)]
+        behind = {0: WHITE, 1: colours[0]}.get(ground.fill_pattern, even(colours))
+        code = book.format_map[style.format_key].format_str
+        return code, font.height / 20, colour_of(font.colour_index, BLACK), behind
 
-    gone = unseen.take(index + 1, values, is_hidden)
-    return [None if column in gone else value for column, value in values.items()]
+    for column, value in values.items():
+        runs = sheet.rich_text_runlist_map.get((index, column - 1))
+        if runs and isinstance(value, str):
+            ends = [*(start for start, _ in runs[1:]), len(value)]
+            fonts = [book.font_list[font] for _, font in runs]
+            values[column] = value[: runs[0][0]] + "".join(
+                marked(value[start:end], font.height / 20, blends(WHITE, colour_of(font.colour_index, BLACK)))
+                for (start, _), end, font in zip(runs, ends, fonts)
+            )
+    unseen.enter(index + 1)
+    seen = unseen.take(index + 1, values, look_of)
+    return [seen.get(column) for column in values]
 
 
 def value_of(cell, datemode):

@@ -249,6 +249,23 @@ book.save("hidden.xlsx")`);
   expect((await read(place("hidden.xls"))).slice(0, 3)).toEqual([sheet, costs, moreCosts]);
 });
 
+test("names hidden words among the others of a cell, and cells that lie under one", async () => {
+  make(`
+import openpyxl, zipfile
+from openpyxl.styles import PatternFill
+book = openpyxl.Workbook(); book.active.append(["Paid", "Under it", "Dark"]); book.active["C1"].fill = PatternFill("solid", fgColor="1F3864")
+book.save("plain.xlsx"); plain = zipfile.ZipFile("plain.xlsx"); parts = zipfile.ZipFile("parts.xlsx", "w")
+white = b'<r><rPr><color rgb="FFFFFFFF"/></rPr><t>Say $500.</t></r>'
+for name in plain.namelist():
+    part = plain.read(name).replace(b"<t>Paid</t>", b"<r><t>Paid in May</t></r>" + white).replace(b"<t>Dark</t>", white)
+    parts.writestr(name, part.replace(b"</sheetData>", b'</sheetData><mergeCells><mergeCell ref="A1:B1"/></mergeCells>'))
+parts.close()`);
+  expect(await readPages(place("parts.xlsx"), "xlsx", folder)).toEqual([
+    "Sheet\nPaid in May,,Say $500.\nHidden words, which nobody sees who opens this file in Excel\n" +
+      "A1 (beside Paid in May): Say $500.,Under it",
+  ]);
+});
+
 test("reads slides of old PowerPoint with tables, groups and what the speaker noted", async () => {
   writeFileSync(place("slides.ppt"), gunzipSync(readFileSync(kept("slides.ppt.gz"))));
   expect(await read(place("slides.ppt"))).toEqual([

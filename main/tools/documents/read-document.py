@@ -146,6 +146,7 @@ def sheets(path, report):
             reader.shared_strings = Texts(reader.archive.open(part.PartName[1:]))
 
     show_formulas_without_values()
+    mark_words()
     excel.ExcelReader.read_strings = read_strings
     # The size that a sheet states may be wrong, and looking for it where it is missing reads the whole sheet.
     excel.ReadOnlyWorksheet._get_size = lambda sheet: None
