@@ -258,6 +258,16 @@ test("a paper that is built again with the same words stays the same file, also 
   expect((await build()).equals(first)).toBe(true);
 });
 
+test("of papers filed together only those that have changed are said to be written", async () => {
+  await buildExample("court-filing");
+  const said = await buildExample("court-filing", (spec) => spec.replace("an allegation", "another allegation"));
+  expect(said.match(/^.*?(?= \()/gm)).toEqual([
+    "Wrote Generated Documents/Motion to Compel.docx",
+    "Unchanged: Declaration of Elena Alvarez.docx",
+    "Unchanged: Proposed Order.docx",
+  ]);
+});
+
 test("words are changed where they stand in a file that somebody has set in Word, and it is never built over", async () => {
   const make = `import docx
 paper = docx.Document()

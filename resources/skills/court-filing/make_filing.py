@@ -70,9 +70,11 @@ def main(arguments):
         for paper in filing["papers"]
         for document in [to_document(filing, paper)]
     ]
-    save_all([(file, data) for file, data, _ in built])
+    changed = save_all([(file, data) for file, data, _ in built])
     for file, _, document in built:
-        print(f"Wrote {file} ({count_words(document):,} words).")
+        # Whatever is said to be written is shown to the attorney, who would look for what is new in it.
+        said = f"Wrote {file}" if file in changed else f"Unchanged: {os.path.basename(file)}"
+        print(f"{said} ({count_words(document):,} words).")
 
 
 if __name__ == "__main__":

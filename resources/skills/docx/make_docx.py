@@ -208,14 +208,19 @@ def save(path, data):
 
 
 def save_all(papers):
-    """None is written when one can't be: papers filed together never differ by a failed one."""
+    """None is written when one can't be: papers filed together never differ by a failed one. Answers which have changed."""
     for path, data in papers:
         if not path.lower().endswith(".docx"):
             raise SpecError(f"{path}: the output is a .docx file.")
         refuse_to_undo(path, data)
+    changed = []
     for path, data in papers:
-        write_file(path, present_if_same(path, data))
+        kept = present_if_same(path, data)
+        write_file(path, kept)
         remember(path, data)
+        if kept is data:
+            changed.append(path)
+    return changed
 
 
 def present_if_same(path, data):
