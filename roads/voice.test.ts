@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Page, WebSocket } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { addresses, installWakeWord, openWindow, scriptModel, speakIntoMicrophone, unscriptModel } from "./application";
@@ -188,6 +188,8 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
     { voice: { connect: { close: 4003, reason: "Talking needs a speech service. Ask whoever runs this computer." } } },
   );
   const { page, panel, hold, release, say } = await openTalking("/today");
+  const links: WebSocket[] = [];
+  page.on("websocket", (link) => link.url().includes("/voice/") && links.push(link));
   await page.clock.install(); // it runs on as ever, until it is told to jump
   await hold();
   await panel.getByText("lost for a moment").waitFor();
@@ -195,9 +197,13 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await say("Who pays");
   await panel.getByText("Tolvo: That the roof leaks.").waitFor();
   await expect.poll(() => isSounding(page)).toBe(false);
-  // The connection rests, and the next one knows what was said.
-  await page.clock.fastForward(41_000);
-  await expect.poll(() => isListening(page)).toBe(false);
+  // The connection rests, once the answer has ended for the window, too, and the next one knows what was said.
+  await expect
+    .poll(async () => {
+      await page.clock.fastForward(41_000);
+      return links.map((link) => link.isClosed());
+    })
+    .toEqual([true, true]);
   await say("And where");
   await panel.getByText("Tolvo: In the kitchen.").waitFor();
   expect(await received()).toContainEqual({ history: "That the roof leaks.", role: "ASSISTANT" });
