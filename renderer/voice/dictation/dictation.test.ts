@@ -32,13 +32,14 @@ beforeEach(() => {
 /** The last sign that a field listens takes a moment to fade. */
 afterAll(() => vi.waitFor(() => expect(document.querySelector("[role=status]")).toBeNull()));
 
-/** Somebody dictates where "|" stands; without a text, where the caret is. */
+/** Somebody dictates where "|" stands, or with the words between two of them selected; without a text, where the caret is. */
 async function dictate(text?: string, after?: Promise<void>) {
   const field = document.querySelector("textarea") as HTMLTextAreaElement;
   if (text !== undefined) {
-    field.value = text.replace("|", "");
+    const [before = "", selected = "", after] = text.split("|");
+    field.value = before + selected + (after ?? "");
     field.focus();
-    field.setSelectionRange(text.indexOf("|"), text.indexOf("|"));
+    field.setSelectionRange(before.length, before.length + (after === undefined ? 0 : selected.length));
   }
   const sent: string[] = [];
   const socket = {
@@ -91,6 +92,7 @@ test.each<[string, string, (field: Dictated) => void, string]>([
   ["an empty field", "|", () => {}, "I move to dismiss|"],
   ["after a word, before a point", "Dear Judge|.", () => {}, "Dear Judge I move to dismiss|."],
   ["after a blank", "Judge |", () => {}, "Judge I move to dismiss|"],
+  ["a selection", "Dear |Judge Ito|, thanks", () => {}, "Dear I move to dismiss|, thanks"],
   [
     "while the caret is elsewhere",
     "Judge | Thanks",

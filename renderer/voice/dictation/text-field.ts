@@ -7,8 +7,12 @@ export const fitBetween = (before: string, text: string, after: string): string 
   (before === "" || /\s$/.test(before) ? "" : " ") + text + (/^[\p{L}\p{N}]/u.test(after) ? " " : "");
 
 export function createFieldWords(field: TextField) {
+  /** Meant to be replaced. What is selected only later was reached by a click with the talk keys down. */
+  const selected = { from: field.selectionStart, to: field.selectionEnd };
   let at: number | undefined;
   let shown = "";
+  /** What the words stand in for: it comes back when nothing was said after all. */
+  let replaced = "";
   /** The user has changed the words, or two places look like them: from then on the text is the user's alone. */
   let isDetached = false;
 
@@ -27,15 +31,25 @@ export function createFieldWords(field: TextField) {
     return found >= 0 && found === value.lastIndexOf(shown) ? found : undefined;
   };
 
+  const begin = (): number => {
+    const { selectionStart, selectionEnd, value } = field;
+    if (selectionStart === null || selectionEnd === null) return value.length;
+    if (selectionStart === selected.from && selectionEnd === selected.to) {
+      replaced = value.slice(selectionStart, selectionEnd);
+      shown = replaced;
+      field.setSelectionRange(selectionEnd, selectionEnd);
+    }
+    return selectionStart;
+  };
+
   const write = (text: string, isFinal: boolean): boolean => {
     if (isDetached || !field.isConnected) return false;
-    if (at === undefined) at = field.selectionStart ?? field.value.length;
-    else at = find();
+    at = at === undefined ? begin() : find();
     if (at === undefined) {
       isDetached = true;
       return false;
     }
-    const words = text && fitBetween(field.value.slice(0, at), text, field.value.slice(at + shown.length));
+    const words = text ? fitBetween(field.value.slice(0, at), text, field.value.slice(at + shown.length)) : replaced;
     if (words === shown && !(isFinal && undoable.steps > 1)) return true;
     isChanging = true;
     try {
@@ -69,6 +83,7 @@ export function createFieldWords(field: TextField) {
   const forget = () => {
     at = undefined;
     shown = "";
+    replaced = "";
     undoable.steps = 0;
   };
 
