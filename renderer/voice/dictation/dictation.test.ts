@@ -2,6 +2,7 @@
 import { Editor } from "@tiptap/core";
 import StarterKit from "@tiptap/starter-kit";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { formatPhoneInput } from "../../kit/phone";
 import { playedSound } from "../testing";
 import { startDictation } from "./dictation";
 import { createEditableWords } from "./editable-text";
@@ -115,6 +116,28 @@ test.each<[string, string, (field: Dictated) => void, string]>([
   field.hear("I move to dismiss", true);
   expect(field.text()).toBe(result);
   expect(sound.microphone.isOpen).toBe(false);
+});
+
+test.each<[string, (typed: string) => string, string, string[], string, string[]]>([
+  ["forms a number", formatPhoneInput, "|", ["two", "202", "202 555", "202 555 0188."], "+1 (202) 555-0188|", []],
+  ["takes only numbers", formatPhoneInput, "|+1 (202) 555-0188|", ["call me"], "+1 (202) 555-0188|", ["“call me”"]],
+  [
+    "is full",
+    (typed) => typed.slice(0, 6),
+    "|",
+    ["I move to", "I move to dismiss"],
+    "I move|",
+    ["“I move to dismiss”"],
+  ],
+])("words dictated into a field that %s", async (_what, form, text, heard, result, lost) => {
+  const field = await dictate(text);
+  const element = document.querySelector("textarea") as HTMLTextAreaElement;
+  element.addEventListener("input", () => {
+    element.value = form(element.value);
+  });
+  for (const words of heard) field.hear(words, words === heard.at(-1));
+  expect(field.text()).toBe(result);
+  expect(notices).toEqual(lost.map((words) => `These words could not be put into the text: ${words}`));
 });
 
 test("what was said while the connection opened is heard, also when the key is up by then", async () => {

@@ -11,7 +11,7 @@ export function createFieldWords(field: TextField) {
   const selected = { from: field.selectionStart, to: field.selectionEnd };
   let at: number | undefined;
   let shown = "";
-  /** What the words stand in for: it comes back when nothing was said after all. */
+  /** What the words stand in for: it comes back when nothing takes its place after all. */
   let replaced = "";
   /** The user has changed the words, or two places look like them: from then on the text is the user's alone. */
   let isDetached = false;
@@ -57,7 +57,7 @@ export function createFieldWords(field: TextField) {
     } finally {
       isChanging = false;
     }
-    return true;
+    return shown !== "" || words === "";
   };
 
   const change = (start: number, words: string, isFinal: boolean) => {
@@ -70,14 +70,16 @@ export function createFieldWords(field: TextField) {
       undoable.steps = 0;
     }
     const from = at ?? start;
+    const around = [field.value.slice(0, from), field.value.slice(from + shown.length)] as const;
     if (typeOver(field, from, from + shown.length, words)) undoable.steps += 1;
     else {
       field.setRangeText(words, from, from + shown.length);
       field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertText", data: words }));
       undoable.steps = 0;
     }
-    shown = words;
-    restoreCaret();
+    shown = formOf(words, field.value, ...around);
+    if (shown === words) restoreCaret();
+    else undoable.steps = 0;
   };
 
   const forget = () => {
@@ -92,6 +94,7 @@ export function createFieldWords(field: TextField) {
     /** True also when the text closed with all the words in it: the last answer often only adds points and capitals. */
     place(text: string): boolean {
       const isPlaced = write(text, true) || withoutPoints(shown) === withoutPoints(text);
+      if (!isPlaced) write("", true);
       forget();
       return isPlaced;
     },
@@ -101,6 +104,17 @@ export function createFieldWords(field: TextField) {
     },
     release: () => field.removeEventListener("input", noticeOthers),
   };
+}
+
+/**
+ * How words stand in a field between two texts: a phone field gives a number its form, and puts the caret right, while it
+ * is written. What a field cuts off at its limit is lost, and the rest is no form of the words.
+ */
+function formOf(words: string, value: string, before: string, after: string): string {
+  const end = value.length - after.length;
+  if (end < before.length || !value.startsWith(before) || !value.endsWith(after)) return words;
+  const form = value.slice(before.length, end);
+  return form && words.startsWith(form) ? words : form;
 }
 
 /** As if typed, so that the browser can take it back. It types only where the focus is. */
