@@ -41,13 +41,15 @@ export const create = mutation({
     const user = await requireUser(ctx);
     if (!title.trim()) invalid("The event needs a title.");
     if (!Number.isFinite(event.startAt)) invalid("The event needs a date.");
+    const entered = cutText(title.trim(), MAX_TITLE_LENGTH);
     await addEvent(ctx, {
       ...event,
       organizationId,
-      title: cutText(title.trim(), MAX_TITLE_LENGTH),
+      title: entered,
       description: description?.trim() || undefined,
       createdBy: user._id,
     });
+    await audit(ctx, { action: "matter.date_add", matterId: event.matterId, metadata: { title: entered } });
   },
 });
 
@@ -97,8 +99,10 @@ export const proposeFromAgent = mutation({
 export const confirm = mutation({
   args: { eventId: v.id("matterCalendarEvents") },
   handler: async (ctx, { eventId }) => {
-    const event = await requireRecord(ctx, "write", eventId);
-    await ctx.db.patch(event._id, { confirmedAt: event.confirmedAt ?? Date.now() });
+    const { confirmedAt, matterId, title } = await requireRecord(ctx, "write", eventId);
+    if (confirmedAt) return;
+    await ctx.db.patch(eventId, { confirmedAt: Date.now() });
+    await audit(ctx, { action: "matter.date_confirm", matterId, metadata: { title } });
   },
 });
 

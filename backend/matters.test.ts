@@ -270,6 +270,17 @@ test("a removed date comes back whole, for an hour", async () => {
   expect(await codeOf(as("guest").mutation(api.matterCalendarEvents.restore, removed))).toBe("FORBIDDEN");
   await lead.mutation(api.matterCalendarEvents.restore, removed);
   expect(await dates()).toMatchObject([{ ruleReference: "Rule 12(a)", caveat: "Counted from service" }]);
+  const [restored] = await dates();
+  if (restored) await lead.mutation(api.matterCalendarEvents.confirm, { eventId: restored._id });
+  const trial = { title: " Trial ", eventType: "hearing" as const, startAt: Date.parse("2027-06-01") };
+  await lead.mutation(api.matterCalendarEvents.create, { matterId, ...trial, source: "user_entered" });
+  const log = await lead.query(api.audit.listForMatter, { matterId, limit: 9 });
+  expect(log.map(({ action, metadata }) => [action, metadata?.title])).toEqual([
+    ["matter.date_add", "Trial"],
+    ["matter.date_confirm", "Answer due"],
+    ["matter.date_restore", "Answer due"],
+    ["matter.date_remove", "Answer due"],
+  ]);
   const again = await remove();
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await codeOf(lead.mutation(api.matterCalendarEvents.restore, again))).toBe("NOT_FOUND");

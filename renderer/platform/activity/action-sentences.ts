@@ -122,6 +122,8 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
     const former = spaced(m, "former");
     return `changed the matter's ${text(m, "what") ?? "record"}${former ? ` (was ${former})` : ""}`;
   },
+  "matter.date_add": (m) => `put ${text(m, "title") ?? "a date"} on the calendar`,
+  "matter.date_confirm": (m) => `confirmed ${text(m, "title") ?? "a date"} on the calendar`,
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
   "matter.deadline_status": (m) => {
     // Where there is little room the end is cut off, so that what was done comes first.
