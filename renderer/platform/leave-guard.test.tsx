@@ -4,7 +4,7 @@ import { useState } from "react";
 import { Link, MemoryRouter, Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BaseModal, FormGuard } from "../kit";
-import { FormLeaveGuard, LeaveGuard } from "./leave-guard";
+import { FormLeaveGuard, LeaveGuard, leavesAtOnce } from "./leave-guard";
 
 beforeEach(() => void vi.stubGlobal("navigation", { currentEntry: { index: 0 } }));
 afterEach(() => {
@@ -40,13 +40,14 @@ test("of two texts on a page the one that is still unsaved is asked about, and n
   press("First");
   press("Second");
   press("First");
-  fireEvent.click(screen.getByText("Go on"));
+  const goOn = () => leavesAtOnce(() => void fireEvent.click(screen.getByText("Go on")));
+  expect(goOn()).toBe(false);
   expect(screen.getByText("Second would be lost.")).toBeTruthy();
   expect(screen.queryByText("The next page")).toBeNull();
 
   press("Keep editing");
   press("Second");
-  fireEvent.click(screen.getByText("Go on"));
+  expect(goOn()).toBe(true);
   expect(screen.getByText("The next page")).toBeTruthy();
 });
 

@@ -12,6 +12,15 @@ type Guard = {
 /** The last asks: it belongs to what lies on top. */
 const guards: Guard[] = [];
 
+let questions = 0;
+
+/** Takes somebody elsewhere; false when they are first asked about unsaved text, and may stay. */
+export function leavesAtOnce(leave: () => void): boolean {
+  const before = questions;
+  leave();
+  return questions === before;
+}
+
 /** For changes of what a page shows that leave its address alone, such as its tabs. */
 export function leaveThen(leave: () => void): void {
   const guard = guards.at(-1);
@@ -46,7 +55,11 @@ export function LeaveGuard(props: LeaveGuardProps) {
   useEffect(() => {
     isAllowed.current = false;
     if (!on) return;
-    const ask = (go: () => void) => (isAllowed.current ? go() : setLeave(() => go));
+    const ask = (go: () => void) => {
+      if (isAllowed.current) return go();
+      questions++;
+      setLeave(() => go);
+    };
     const guard = { ask, holdStep: holdHistory(ask), isForDialog };
     guards.push(guard);
     holdLinks(navigator);

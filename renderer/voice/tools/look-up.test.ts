@@ -50,6 +50,14 @@ test("a matter's deadlines are told however many the firm has before them", asyn
   expect(ofLease).toEqual({ deadlines: [expect.objectContaining({ title: "Answer to the landlord" })] });
 });
 
+test("a place that unsaved text keeps the user from is not called open", async () => {
+  const { talk } = await openSpokenFirm();
+  const { call, address, hold } = talk("/today");
+  hold();
+  expect(await call("go_to", { matter: "unit thirteen" })).toMatchObject({ ok: false });
+  expect(address()).toBe("/today");
+});
+
 test("where the user was is remembered for each firm, and what is no place is left out", () => {
   const key = "tolvo.voice.places.firm-1";
   const stored = Array.from({ length: 9 }, (_, place) => ({ kind: "client", id: `c${place}` }));

@@ -21,11 +21,17 @@ import type { Given, Handlers, ToolAnswer } from "./tool-list";
 import { lastWords, type VoiceWorld } from "./world";
 
 const MOST_LISTED = 10;
+const HELD =
+  "Nothing was opened yet: the app asks whether to leave text that isn't saved. Ask them to answer that on the screen.";
 type Answer = Promise<ToolAnswer | undefined>;
 
 export function createNavigationTools(world: VoiceWorld, finder: Finder): Handlers<"whats_on_screen" | "go_to"> {
   const { records, ties, findMatter, findClient, refuse } = finder;
-  const { screen, go } = world;
+  const { screen } = world;
+  let isHeld = false;
+  const go = (address: string) => {
+    isHeld = !world.go(address);
+  };
 
   const open = (address: string, opened: string): ToolAnswer => {
     go(address);
@@ -202,7 +208,11 @@ export function createNavigationTools(world: VoiceWorld, finder: Finder): Handle
   };
 
   return {
-    go_to: goTo,
+    async go_to(given) {
+      isHeld = false;
+      const answer = await goTo(given);
+      return isHeld ? { ok: false, message: HELD } : answer;
+    },
     async whats_on_screen() {
       const { path, matterId, clientId } = screen();
       const [shown, { client, matter }] = await Promise.all([

@@ -70,9 +70,12 @@ export async function openSpokenFirm() {
       const { pathname, search } = new URL(address, "http://localhost");
       return readScreen({ pathname: decodeURI(pathname), search });
     };
+    let isHeld = false;
     const go = (to: string) => {
+      if (isHeld) return false;
       address = to;
       trails.visit(screen(), undefined);
+      return true;
     };
     go(address);
     const tools = createVoiceTools({
@@ -119,6 +122,10 @@ export async function openSpokenFirm() {
           : String(answer.message ?? answer.note);
       },
       address: () => address,
+      /** From now on the screen has text that isn't saved. */
+      hold: () => {
+        isHeld = true;
+      },
       end: () => answerVoiceConfirm(false),
     };
   }

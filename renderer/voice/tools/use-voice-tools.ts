@@ -3,6 +3,7 @@ import { useConvex } from "convex/react";
 import { type RefObject, useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";
 import { useLatest } from "../../kit";
+import { leavesAtOnce } from "../../platform/leave-guard";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import type { VoiceTool } from "../session/tools";
@@ -32,7 +33,7 @@ export function useVoiceTools(
         trails,
         organizationId: () => latest.current.organizationId,
         screen: () => readScreen(latest.current.location),
-        go: (address) => latest.current.platform.navigate(address),
+        go: (address) => leavesAtOnce(() => latest.current.platform.navigate(address)),
         said: () => said.current,
         deliver: (note) => deliver.current?.(note),
       }),

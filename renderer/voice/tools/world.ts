@@ -11,7 +11,8 @@ export type SaidWords = { text: string; at: number };
 export type VoiceWorld = {
   organizationId: () => Id<"organizations"> | undefined;
   screen: () => Screen;
-  go: (address: string) => void;
+  /** False when the user is first asked about unsaved text. */
+  go: (address: string) => boolean;
   server: Pick<ConvexReactClient, "query" | "mutation">;
   /** The last three, the oldest first. */
   said: () => readonly SaidWords[];
