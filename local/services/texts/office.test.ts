@@ -289,15 +289,15 @@ test("reads rich text without struck words and settings", async () => {
 test("sets words of rich text apart that no reader sees", async () => {
   const box = (fill: number, words: string) =>
     String.raw`{\shp{\*\shpinst{\sp{\sn fillColor}{\sv ${fill}}}{\shptxt \pard\plain\cf1 ${words}\par}}}`;
-  const text = String.raw`{\rtf1\ansi{\colortbl;\red255\green255\blue255;\red31\green56\blue100;}
+  const text = String.raw`{\rtf1\ansi{\colortbl;\red255\green255\blue255;\red31\green56\blue100;}{\stylesheet{\s1\cbpat2 Bar;}{\s2\sbasedon1 Title;}}
 The rent is $900. {\v Say \'93five\'94.{\v0 Due in} June.} May.\par
 {\cf1 It was paid. \fs2 Twice.}{\fs2\cf2 Tiny}\plain Never.\par
-\pard\cbpat2\cf1 A title\par\pard{\chcbpat2 On a bar}{\highlight2 , marked} Bare\par
+\pard\cbpat2\cf1 A title\par\pard\s2 Another\par\pard{\chcbpat2 On a bar}{\highlight2 , marked} Bare\par
 \trowd\clcbpat2\cellx1000\cellx2000\pard\intbl Month\cell Gone\cell\row\pard Under it\par
 ${box(0x64381f, "Dark box")}${box(0xffffff, "White box")}}`;
   writeFileSync(place("unseen.rtf"), text);
   expect(await read(place("unseen.rtf"))).toEqual([
-    "The rent is $900. Due in May.\nNever.\nA title\nOn a bar, marked\nMonth\n\nDark box",
+    "The rent is $900. Due in May.\nNever.\nA title\nAnother\nOn a bar, marked\nMonth\n\nDark box",
     [
       "Hidden words, which nobody sees who opens this file in Word",
       "Say “five”. June.",

@@ -20,6 +20,7 @@ PARTS = {**{name: MARGINS for name in EDGES}, "footnote": "Footnotes", "annotati
 CHARSETS = {128: "cp932", 129: "cp949", 134: "cp936", 136: "cp950", 161: "cp1253", 162: "cp1254", 177: "cp1255",
             178: "cp1256", 186: "cp1257", 204: "cp1251", 238: "cp1250"}  # fmt: skip
 MAX_PROPERTIES = 20_000
+MAX_BASES = 20
 MARKS = {"\n", "\t", "\f"}
 
 
@@ -30,6 +31,8 @@ class Grounds:
         table = re.search(rb"\\colortbl([^{}]*)", content)
         parts = [re.findall(rb"\\(?:red|green|blue)(\d+)", entry) for entry in (table[1] if table else b"").split(b";")]
         self.colours = ["%02X%02X%02X" % tuple(map(int, part)) if len(part) == 3 else "" for part in parts]
+        # Some programs leave a paragraph's colour to its style, or to the one that this is based on.
+        self.styles = {int(number): look for number, look in re.findall(rb"\{\\s(\d+)([^{}]*);\}", content)}
         self.content, self.cells, self.next, self.at = content, [], None, 0
         # Tables in tables tell their colours behind their words.
         self.has_inner = bool(re.search(rb"\\nesttableprops[^{}]{0,9999}\\cl(?:cbpat|shdng)[1-9]", content))
@@ -51,7 +54,7 @@ class Grounds:
             return {**look, SHADINGS[name]: True} if number else look
         if name in ("highlight", "chcbpat", "cbpat"):
             return {**look, name: self.is_shaded(number)}
-        if name in ("v", "cf", "fs", "intbl", "itap"):
+        if name in ("v", "cf", "fs", "s", "intbl", "itap"):
             return {**look, name: 1 if number is None else number}
         if name == "trowd":
             self.cells, self.next, self.at = [], None, 0
@@ -68,6 +71,14 @@ class Grounds:
             self.at = 0
         return look
 
+    def of_style(self, number):
+        for _ in range(MAX_BASES):
+            said = dict(re.findall(rb"\\(cbpat|sbasedon)(\d+)", self.styles.get(number, b"")))
+            if b"cbpat" in said or b"sbasedon" not in said:
+                return self.is_shaded(int(said.get(b"cbpat", -1)))
+            number = int(said[b"sbasedon"])
+        return None
+
     def of_box(self, end):
         """Of the one whose words begin there."""
         # Its properties stand before them.
@@ -81,11 +92,12 @@ class Grounds:
         cell = self.cells[self.at] if look.get("intbl") and self.at < len(self.cells) else None
         if look.get("itap", 0) > 1 and self.has_inner:
             cell = True
-        found = (look.get("highlight"), look.get("chcbpat"), look.get("cbpat"), cell, look.get("box"))
+        own = [look.get(name) for name in ("highlight", "chcbpat", "cbpat")]
+        found = (*own, self.of_style(look.get("s")), cell, look.get("box"))
         return next((ground for ground in found if ground is not None), False)
 
 
-RESET = {"plain": {"v", "cf", "fs", "highlight", "chcbpat"}, "pard": {"cbpat", "intbl", "itap"}}
+RESET = {"plain": {"v", "cf", "fs", "highlight", "chcbpat"}, "pard": {"cbpat", "s", "intbl", "itap"}}
 # Patterns, by the colour that they are laid over.
 SHADINGS = {"chshdng": "chcbpat", "shading": "cbpat"}
 
@@ -105,8 +117,8 @@ def read_rtf(content):
         if text in MARKS:
             unseen.append(text)
         elif {"v", "cf", "fs"} & look.keys():
-            set_as = {"vanish": str(look.get("v", 0)), "sz": str(look.get("fs", "")), "color": grounds.colour(look.get("cf"))}
-            if hides(set_as) and hides({**set_as, "ground": grounds.behind(look)}):
+            said = {"vanish": str(look.get("v", 0)), "sz": str(look.get("fs", "")), "color": grounds.colour(look.get("cf"))}
+            if hides(said) and hides({**said, "ground": grounds.behind(look)}):
                 unseen.append(text)
                 return
         parts.setdefault(state["part"], []).append(text)
