@@ -35,7 +35,7 @@ afterAll(() => vi.waitFor(() => expect(document.querySelector("[role=status]")).
 
 /** Somebody dictates where "|" stands, or with the words between two of them selected; without a text, where the caret is. */
 async function dictate(text?: string, after?: Promise<void>) {
-  const field = document.querySelector("textarea") as HTMLTextAreaElement;
+  const field = document.querySelector("textarea, input") as HTMLTextAreaElement;
   if (text !== undefined) {
     const [before = "", selected = "", after] = text.split("|");
     field.value = before + selected + (after ?? "");
@@ -138,6 +138,17 @@ test.each<[string, (typed: string) => string, string, string[], string, string[]
   for (const words of heard) field.hear(words, words === heard.at(-1));
   expect(field.text()).toBe(result);
   expect(notices).toEqual(lost.map((words) => `These words could not be put into the text: ${words}`));
+});
+
+test.each([
+  ["text", "Maria Alvarez.", "Maria Alvarez|"],
+  ["text", "Calloway Farms, Inc.", "Calloway Farms, Inc.|"],
+  ["search", "Calloway Farms, Inc.", "Calloway Farms, Inc|"],
+])("a line of type %s takes “%s” without the point of a sentence", async (type, words, result) => {
+  document.body.innerHTML = `<input type="${type}">`;
+  const field = await dictate("|");
+  field.hear(words, true);
+  expect(field.text()).toBe(result);
 });
 
 test("what was said while the connection opened is heard, also when the key is up by then", async () => {

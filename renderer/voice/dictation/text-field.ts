@@ -1,4 +1,5 @@
 /** Spoken words in a text field: they change while they are heard, and what is typed around them stays as it is. */
+import { endsSentence } from "../../../shared/legal/sentence-ends";
 import { withoutPoints } from "../words/plain-words";
 import type { TextField } from "./target";
 
@@ -42,7 +43,8 @@ export function createFieldWords(field: TextField) {
     return selectionStart;
   };
 
-  const write = (text: string, isFinal: boolean): boolean => {
+  const write = (heard: string, isFinal: boolean): boolean => {
+    const text = field instanceof HTMLInputElement ? asLine(heard, field.type) : heard;
     if (isDetached || !field.isConnected) return false;
     at = at === undefined ? begin() : find();
     if (at === undefined) {
@@ -104,6 +106,12 @@ export function createFieldWords(field: TextField) {
     },
     release: () => field.removeEventListener("input", noticeOthers),
   };
+}
+
+/** Whatever is said is written down like a sentence; a name or a date has no point at its end, and nothing is found by one. */
+function asLine(text: string, type: string): string {
+  const lastWord = text.slice(text.lastIndexOf(" ") + 1);
+  return text.endsWith(".") && (type === "search" || endsSentence(lastWord)) ? text.slice(0, -1) : text;
 }
 
 /**
