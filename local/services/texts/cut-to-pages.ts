@@ -2,6 +2,7 @@
  * Cuts the text of a file without pages, such as an e-mail, into pieces of about a printed page, so that they can be
  * cited.
  */
+import { nameUnseenLetters } from "../../../shared/unseen-letters";
 
 const PAGE_CHARACTERS = 3500;
 
@@ -31,7 +32,7 @@ export function cutNamingHidden(content: string): string[] {
 /** Takes ligatures apart as well: nobody who looks for a word types the one sign that a typesetter puts for "fi". */
 export function tidy(content: string): string {
   return (
-    content
+    nameUnseenLetters(content)
       .replace(/\r\n?/g, "\n")
       // No window shows these signs, and some programs stop there.
       .replace(/[\0-\x08\x0e-\x1f\x7f]/g, "")

@@ -3,7 +3,7 @@ import { readFile, stat } from "node:fs/promises";
 import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
-import { cutNamingHidden, cutToPages } from "./cut-to-pages";
+import { cutNamingHidden } from "./cut-to-pages";
 import { readHead } from "./file-head";
 import { typeOfFile } from "./file-kind";
 import { readPdf } from "./pdf";
@@ -111,7 +111,7 @@ async function readAnyFile(path: string, inside: Inside): Promise<Page[]> {
   const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(start) || isUnmarkedWide(head);
   if (head.includes(0) && !isWide) return refuse("unsupported_type");
   if ((await stat(path)).size > MAX_OUTPUT_BYTES) return refuse("too_large");
-  return cutToPages(decode(await readFile(path), isWide));
+  return cutNamingHidden(decode(await readFile(path), isWide));
 }
 
 /** Two bytes a letter, without the mark that says so: every other byte of Western text is a zero, and no other. */

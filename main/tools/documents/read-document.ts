@@ -7,6 +7,7 @@ import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { z } from "zod";
 import { textMirrorPath } from "../../../shared/text-mirror";
+import { nameUnseenLetters } from "../../../shared/unseen-letters";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { isCorpusRelPath } from "../../../shared/workspace-paths";
 import { TOOL_RESULT_MAX_CHARS } from "../../agent/result-budget";
@@ -145,7 +146,7 @@ function decodeText(bytes: Buffer): string {
   const mark = bytes.subarray(0, 2).toString("hex");
   const text = new TextDecoder({ fffe: "utf-16le", feff: "utf-16be" }[mark] ?? "utf-8").decode(bytes);
   const hasOnlyUnknown = text.includes(UNKNOWN) && !NOT_ASCII.test(text);
-  return hasOnlyUnknown ? decodeWindowsText(bytes) : text;
+  return hasOnlyUnknown ? decodeWindowsText(bytes) : nameUnseenLetters(text);
 }
 
 /** The text that the server extracted, unless there is next to nothing in it. */
@@ -203,7 +204,7 @@ async function extract(
   const report = parseReport(stdout);
   if (!report) throw new Error(`Extractor returned unparseable output for ${path}`);
   if (report.error) throw new Error(`Could not extract ${path}: ${report.error}`);
-  return report;
+  return { ...report, text: nameUnseenLetters(report.text) };
 }
 
 function parseReport(output: string): ExtractReport | undefined {
