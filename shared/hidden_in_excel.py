@@ -8,8 +8,10 @@ import sys
 from xml.etree import ElementTree
 
 UNSEEN_IN_EXCEL = "Hidden words, which nobody sees who opens this file in Excel"
-# Below it no letter can be read, and none fits into a row.
+# Below it no letter can be read.
 MIN_POINTS = 2.5
+# A lower row shows no more than the edge of its letters.
+MIN_ROW_POINTS = 5
 # Of 255: what differs less from its surroundings can't be told from them.
 CONTRAST = 16
 BLACK, WHITE = (0, 0, 0), (255, 255, 255)
@@ -189,7 +191,7 @@ def take_unseen_apart(book, write):
             flat = [each for each in parser.column_dimensions.values() if is_flat(each, "width", MIN_WIDTH)]
             sheet["columns"] = [column for each in flat for column in range(int(each["min"]), int(each["max"]) + 1)]
             unseen.columns.update(sheet["columns"])
-        if is_flat(element, "ht", MIN_POINTS):
+        if is_flat(element, "ht", MIN_ROW_POINTS):
             unseen.rows.add(row)
         has_hidden = unseen.enter(row) or row in unseen.rows or unseen.columns
         if not has_hidden and all(map(is_plain, cells)):

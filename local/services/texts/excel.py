@@ -6,7 +6,18 @@ import sys
 from xml.etree import ElementTree
 
 from hidden_in_excel import (
-    BLACK, MIN_POINTS, MIN_WIDTH, PLAIN, WHITE, WINDOW, UnseenCells, blends, even, mark_words, marked, take_unseen_apart
+    BLACK,
+    MIN_ROW_POINTS,
+    MIN_WIDTH,
+    PLAIN,
+    WHITE,
+    WINDOW,
+    UnseenCells,
+    blends,
+    even,
+    mark_words,
+    marked,
+    take_unseen_apart,
 )
 from office_archive import MAX_UNPACKED_BYTES, Archive, local_name
 from problem import NOT_LOOKED_THROUGH, Problem
@@ -92,7 +103,7 @@ def read_xls(path, has_looks):
 
 
 def unseen_of(sheet):
-    least = 20 * MIN_POINTS
+    least = 20 * MIN_ROW_POINTS
     flat = [index + 1 for index, row in sheet.rowinfo_map.items() if row.hidden or 0 < (row.height or least) < least]
     columns = sheet.colinfo_map.items()
     narrow = [index + 1 for index, column in columns if column.hidden or column.width < 256 * MIN_WIDTH]
