@@ -63,15 +63,25 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
         section="document"
         fallback={<BodyError message="This document could not be shown." />}
       >
-        {rendition(doc, page, quoted, check)}
+        <Rendition doc={doc} page={page} place={place} quoted={quoted} check={check} />
       </SectionErrorBoundary>
     </>
   );
 }
 
+type RenditionProps = {
+  doc: DocumentRecord;
+  page: number | undefined;
+  place: string;
+  quoted: Quoted;
+  check: QuoteCheck | undefined;
+};
+
 /** The file type decides; the name only where it says nothing. */
-function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted, check?: QuoteCheck): ReactNode {
-  const pdfCopy = hasPdfCopy(doc) ? <PdfRender rendition doc={doc} page={page} {...quoted} /> : undefined;
+function Rendition({ doc, page, place, quoted: asked, check }: RenditionProps): ReactNode {
+  const { hasCopy, onShown } = useCopyInTime(doc, place);
+  const quoted = { ...asked, onShown };
+  const pdfCopy = hasCopy ? <PdfRender rendition doc={doc} page={page} {...quoted} /> : undefined;
   switch (doc.fileType) {
     case "pdf":
       return <PdfRender doc={doc} page={page} check={check} {...quoted} />;
@@ -89,7 +99,7 @@ function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted
     case "eml":
     case "msg":
       // The copy of a message has pages of its own, so its quotation says where to look.
-      return hasPdfCopy(doc) ? (
+      return hasCopy ? (
         <PdfRender rendition doc={doc} page={quoted.quote ? undefined : page} {...quoted} />
       ) : (
         <EmlRender doc={doc} {...quoted} />
@@ -101,4 +111,16 @@ function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted
       return TEXT_FILES.includes(extension) ? <PlainTextRender doc={doc} {...quoted} /> : <FallbackRender doc={doc} />;
     }
   }
+}
+
+/**
+ * A copy that gets ready while somebody reads the text itself would take away their place. It is shown when they next
+ * open the document or go to a place in it.
+ */
+function useCopyInTime(doc: DocumentRecord, place: string): { hasCopy: boolean; onShown: () => void } {
+  const isReady = hasPdfCopy(doc);
+  const [isTextShown, setIsTextShown] = useState(false);
+  const [opened, setOpened] = useState({ place, hadCopy: isReady });
+  if (opened.place !== place) setOpened({ place, hadCopy: isReady });
+  return { hasCopy: isReady && (opened.hadCopy || !isTextShown), onShown: () => setIsTextShown(true) };
 }

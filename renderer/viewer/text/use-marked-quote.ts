@@ -11,11 +11,17 @@ export type Quoted = {
   /** Tells two requests for the same words apart. */
   askedAt?: number | undefined;
   onQuote?: ((outcome: QuoteOutcome) => void) | undefined;
+  /** The text is there to be read. */
+  onShown?: (() => void) | undefined;
 };
 
 export function useMarkedQuote(root: RefObject<Element | null>, isReady: boolean, quoted: Quoted): void {
   const { quote, askedAt } = quoted;
   const tell = useLatest(quoted.onQuote);
+  const tellShown = useLatest(quoted.onShown);
+  useEffect(() => {
+    if (isReady && root.current) tellShown.current?.();
+  }, [root, isReady, tellShown]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asking again for the same words leads there again
   useEffect(() => {
     const element = root.current;
