@@ -32,10 +32,10 @@ MERGED = re.compile(rb"<(?:\w+:)?mergeCell\b[^>]*\bref=[\"'](\w+:\w+)")
 MAX_END_BYTES = 4 << 20
 # Number formats without them show every value.
 SPECIAL = re.compile(r'[;"\\\[]')
-# Of a number format: its own words, and widths, fillers, colours and conditions, which draw nothing.
 # Signs that no text has: around pale words and tiny ones, of which a cell may have some among the others.
 PALE, TINY, END = "\ufdd0", "\ufdd1", "\ufdd2"
 MARKED = re.compile(f"([{PALE}{TINY}])([^{END}]*){END}")
+# Of a number format: its own words, and widths, fillers, colours and conditions, which draw nothing.
 ASIDE = re.compile(r'"([^"]*)"|\\(.)|[_*].|\[(white|colou?r ?2)\]|\[[^\]]*\]', re.S | re.I)
 
 
@@ -123,6 +123,11 @@ class UnseenCells:
     def is_covered(self, row, column):
         return any(left <= column <= right and (left, top) != (column, row) for left, top, right, _ in self.merged)
 
+    def is_out(self, row, column):
+        """Hidden with its row or column. A merged cell is seen in those of its columns that are left."""
+        last = next((right for left, top, right, _ in self.merged if (left, top) == (column, row)), column)
+        return row in self.rows or self.columns.issuperset(range(column, last + 1))
+
     def take(self, row, values, look_of):
         """Gives what is seen of them; `values` by their columns, which count from one."""
         seen, hidden = {}, {}
@@ -143,7 +148,7 @@ class UnseenCells:
         whole = MARKED.sub(r"\2", value) if is_text else value
         if self.is_whole:
             return whole, None
-        if row in self.rows or column in self.columns or self.is_covered(row, column):
+        if self.is_out(row, column) or self.is_covered(row, column):
             return None, whole
         look = look_of(column)
         if hides(look, whole):
@@ -251,7 +256,8 @@ def shaded_by_tables(sheet):
         table = ElementTree.fromstring(archive.read(link.target))
         left, top, right, low = range_boundaries(table.get("ref"))
         style = next((part.get("name") or "" for part in table if part.tag.endswith("}tableStyleInfo")), "")
-        own = {each.name for each in sheet.parent._table_styles.tableStyle}
+        # Not every program writes a list of them.
+        own = {each.name for each in getattr(sheet.parent._table_styles, "tableStyle", ())}
         if DARK_TABLE.fullmatch(style):
             yield left, top, right, low
         elif (TABLE_WITH_HEAD.fullmatch(style) or style in own) and table.get("headerRowCount") != "0":

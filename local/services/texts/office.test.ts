@@ -251,18 +251,25 @@ book.save("hidden.xlsx")`);
 
 test("names hidden words among the others of a cell, and cells that lie under one", async () => {
   make(`
-import openpyxl, zipfile
-from openpyxl.styles import PatternFill
+import openpyxl, re, zipfile
+from openpyxl.styles import Font, PatternFill
+from openpyxl.worksheet.table import Table, TableStyleInfo
 book = openpyxl.Workbook(); book.active.append(["Paid", "Under it", "Dark"]); book.active["C1"].fill = PatternFill("solid", fgColor="1F3864")
+rents = book.create_sheet("Rents"); rents.column_dimensions["A"].hidden = True
+for row in (["Rents of May", "Under it"], [None, "Month", "Rent"], [None, "May", 900]): rents.append(row)
+rents["B2"].font = Font(color="FFFFFF"); rents.add_table(Table(displayName="R", ref="B2:C3", tableStyleInfo=TableStyleInfo(name="TableStyleMedium2")))
 book.save("plain.xlsx"); plain = zipfile.ZipFile("plain.xlsx"); parts = zipfile.ZipFile("parts.xlsx", "w")
 white = b'<r><rPr><color rgb="FFFFFFFF"/></rPr><t>Say $500.</t></r>'
 for name in plain.namelist():
     part = plain.read(name).replace(b"<t>Paid</t>", b"<r><t>Paid in May</t></r>" + white).replace(b"<t>Dark</t>", white)
+    part = re.sub(b"<tableStyles.*?/>", b"", part)
     parts.writestr(name, part.replace(b"</sheetData>", b'</sheetData><mergeCells><mergeCell ref="A1:B1"/></mergeCells>'))
 parts.close()`);
   expect(await readPages(place("parts.xlsx"), "xlsx", folder)).toEqual([
     "Sheet\nPaid in May,,Say $500.\nHidden words, which nobody sees who opens this file in Excel\n" +
       "A1 (beside Paid in May): Say $500.,Under it",
+    "Rents\nRents of May\n,Month,Rent\n,May,900\nHidden words, which nobody sees who opens this file in Excel\n" +
+      "B1 (beside Rents of May): Under it",
   ]);
 });
 
