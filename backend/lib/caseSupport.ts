@@ -90,10 +90,13 @@ export function findCaseUses(
 
 const distinct = (quotes: readonly string[]) => [...new Set(quotes.map(plain))];
 
+/** Paragraphs begin with a tab as well, and with one behind their number. */
+const PARAGRAPH_START = /^\s*(?:(?:[[(]?\w{1,5}[.)\]]+|\d+|[•–-])\t\s*)?/;
+
 /** What a citation stands for is often said in the sentence before it, and in a table beside it. */
 function sentencesAround(text: string, start: number, end: number): string {
   const row = text.slice(text.lastIndexOf("\n", start) + 1).split("\n", 1)[0] ?? "";
-  if (row.includes("\t")) return plain(row.replaceAll("\t", " | "));
+  if (row.replace(PARAGRAPH_START, "").includes("\t")) return plain(row.replaceAll("\t", " | "));
   const from = Math.min(...sentencesBeside(text, start, end).map((sentence) => sentence.start));
   return plain(text.slice(from, endOfSentence(text, end, LONGEST_SENTENCE)));
 }
