@@ -299,7 +299,9 @@ class Styles:
         elif fill.patternType in (None, "none"):
             behind = [WHITE]
         else:
-            behind = [self.colour_of(fill.fgColor, WHITE), self.colour_of(fill.bgColor, WHITE)]
+            # Where a file names no colour for the paper between a pattern's lines, the library has black.
+            paper = WHITE if fill.bgColor.value == "00000000" else self.colour_of(fill.bgColor, WHITE)
+            behind = [self.colour_of(fill.fgColor, WHITE), paper]
         ground = behind[0] if getattr(fill, "patternType", "") == "solid" else even(behind or [WHITE])
         return code, font.sz or 11, self.colour_of(font.color, BLACK), ground
 

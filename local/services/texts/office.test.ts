@@ -257,7 +257,8 @@ from openpyxl.worksheet.table import Table, TableStyleInfo
 book = openpyxl.Workbook(); book.active.append(["Paid", "Under it", "Dark"]); book.active["C1"].fill = PatternFill("solid", fgColor="1F3864")
 rents = book.create_sheet("Rents"); rents.column_dimensions["A"].hidden = True
 for row in (["Rents of May", "Under it"], [None, "Month", "Rent"], [None, "May", 900]): rents.append(row)
-rents["B2"].font = Font(color="FFFFFF"); rents.add_table(Table(displayName="R", ref="B2:C3", tableStyleInfo=TableStyleInfo(name="TableStyleMedium2")))
+rents["B2"].font = Font(color="FFFFFF"); rents["C3"].fill = PatternFill("gray125")
+rents.add_table(Table(displayName="R", ref="B2:C3", tableStyleInfo=TableStyleInfo(name="TableStyleMedium2")))
 book.save("plain.xlsx"); plain = zipfile.ZipFile("plain.xlsx"); parts = zipfile.ZipFile("parts.xlsx", "w")
 white = b'<r><rPr><color rgb="FFFFFFFF"/></rPr><t>Say $500.</t></r>'
 for name in plain.namelist():
