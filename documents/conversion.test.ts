@@ -125,6 +125,29 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
   );
 });
 
+test("a workbook's rows stay whole, and one that is too wide repeats what it is about", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-sheets-"));
+  const make = `
+import openpyxl
+book = openpyxl.Workbook(); ledger = book.active; ledger.title = "Smith & Son's"
+for row in range(70): ledger.append([f"Payee {row}", "What it is for", *["Cost"] * 12, f"{row} dollars"])
+months = book.create_sheet("Months")
+for row in range(3): months.append([f"Unit {row}", *range(60)])
+book.create_sheet("Empty"); hidden = book.create_sheet("Hidden"); hidden["A1"] = "Secret"; hidden.sheet_state = "hidden"
+book.save("ledger.xlsx")`;
+  execFileSync("/usr/bin/python3", ["-c", make], { cwd: folder });
+  const objects = openObjects(join(folder, "objects"));
+  await objects.put("a/ledger.xlsx", [readFileSync(join(folder, "ledger.xlsx"))], "");
+  expect(await convertFile(objects, "a/ledger.xlsx", "a/copy.pdf")).toEqual({ status: "ready" });
+  const input = await buffer(objects.read("a/copy.pdf"));
+  const pages = execFileSync("pdftotext", ["-layout", "-", "-"], { input, encoding: "utf8" }).split("\f");
+  expect(pages.join("\n").match(/Payee (\d+) .* \1 dollars/g)).toHaveLength(70);
+  const months = pages.filter((page) => page.includes("Unit"));
+  expect(months.map((page) => page.match(/Unit \d/g))).toEqual(months.map(() => ["Unit 0", "Unit 1", "Unit 2"]));
+  expect(months).toHaveLength(3);
+  expect(pages.join()).not.toContain("Secret");
+});
+
 test("a file is to blame only when the office program is whole", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-half-"));
   const objects = openObjects(join(folder, "objects"));

@@ -147,7 +147,9 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
     return existsSync(copy) ? copy : refuse("unreadable");
   };
   try {
-    return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
+    const fileType = fileTypeOf(path);
+    if (fileType === "docx") return await printPaper(path, folder, printed);
+    return await printed(fileType === "xlsx" ? await withWholeRows(path, folder) : path);
   } catch (error) {
     if (error instanceof HttpError && !(await printsBlank(fileTypeOf(path), folder, printed))) {
       return { status: "unavailable" };
@@ -175,6 +177,15 @@ async function printsBlank(
     () => true,
     () => false,
   );
+}
+
+/** The amounts of a workbook's row stay on one page with what they are for. */
+async function withWholeRows(path: string, folder: string): Promise<string> {
+  // An older form of file under this name is printed as it is.
+  if ((await readHead(path)).toString("latin1", 0, 2) !== "PK") return path;
+  const fitted = join(folder, "fitted.xlsx");
+  outputOf(await runScript("fit-sheets.py", [path, fitted]));
+  return fitted;
 }
 
 const WITH_PLACES = `:writer_pdf_Export:${JSON.stringify({
