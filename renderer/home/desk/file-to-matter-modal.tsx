@@ -143,7 +143,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
                     ]}
                   />
                 ) : (
-                  <p className="text-muted">{say("You have no matter for this client yet — create one below.")}</p>
+                  <p className="text-muted">{say("No matters for this client yet — create the first one below.")}</p>
                 )}
                 <span className="justify-self-start text-ui">
                   <LinkButton onClick={() => !isMoving && setIsMaking(true)}>
