@@ -184,8 +184,9 @@ async function withWholeRows(path: string, folder: string): Promise<string> {
   // An older form of file under this name is printed as it is.
   if ((await readHead(path)).toString("latin1", 0, 2) !== "PK") return path;
   const fitted = join(folder, "fitted.xlsx");
-  outputOf(await runScript("fit-sheets.py", [path, fitted]));
-  return fitted;
+  const { code } = await runScript("fit-sheets.py", [path, fitted]);
+  // A workbook that is written in another way than most is still to be read.
+  return code === 0 ? fitted : path;
 }
 
 const WITH_PLACES = `:writer_pdf_Export:${JSON.stringify({
