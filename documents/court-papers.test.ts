@@ -2,21 +2,21 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
+import { makeOfficeProfile } from "../local/services/texts/office-profile";
 import { conformCourtDocx } from "../main/legal/court/docx/conform";
 import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 
 const SAMPLES = "main/legal/court/docx/samples";
 const OUT = resolve("out/documents");
 mkdirSync(OUT, { recursive: true });
+const PROFILE = await makeOfficeProfile(`${OUT}/profile`);
 const run = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: "utf8" });
 run("/usr/bin/python3", `${SAMPLES}/motion.py`, `${OUT}/python-docx.docx`, "30");
 
 /** The text of each page. */
 function print(name: string): string[] {
-  const profile = `-env:UserInstallation=${pathToFileURL(`${OUT}/profile`)}`;
-  run("soffice", profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`);
+  run("soffice", PROFILE, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`);
   return run("pdftotext", "-layout", `${OUT}/${name}.pdf`, "-").split("\f").slice(0, -1);
 }
 

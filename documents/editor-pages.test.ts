@@ -2,10 +2,10 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openEditorPage } from "../bench/lib/bench-page.mjs";
 import { courtFonts } from "../local/services/texts/court-fonts";
+import { makeOfficeProfile } from "../local/services/texts/office-profile";
 import { plainText } from "../shared/editor/inline-runs";
 import { courtPage, type PaperSpec, paperToDoc } from "../shared/editor/paper";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
@@ -13,6 +13,7 @@ import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 
 const OUT = resolve("out/documents/editor");
 mkdirSync(OUT, { recursive: true });
+const PROFILE = await makeOfficeProfile(`${OUT}/profile`);
 
 let editor: Awaited<ReturnType<typeof openEditorPage>>;
 beforeAll(async () => {
@@ -145,9 +146,8 @@ test.each<[court: string, points: number, layout: string, font?: string, more?: 
     { input: JSON.stringify(spec), encoding: "utf8" },
   );
   expect(built.stderr).toBe("");
-  const profile = `-env:UserInstallation=${pathToFileURL(`${OUT}/profile`)}`;
   const env = { ...process.env, ...(await courtFonts()) };
-  execFileSync("soffice", [profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`], {
+  execFileSync("soffice", [PROFILE, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`], {
     env,
   });
   const printed = execFileSync("pdftotext", ["-raw", `${OUT}/${name}.pdf`, "-"], { encoding: "utf8" });

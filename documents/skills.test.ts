@@ -2,8 +2,8 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
+import { makeOfficeProfile } from "../local/services/texts/office-profile";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 
@@ -12,6 +12,7 @@ const SKILLS = resolve("resources/skills");
 // A builder leaves alone what another version of it has built.
 rmSync(OUT, { recursive: true, force: true });
 mkdirSync(`${OUT}/.tolvo/court-formats`, { recursive: true });
+const PROFILE = await makeOfficeProfile(`${OUT}/profile`);
 for (const court of ["us-district-flsd", "us-district-flmd"]) {
   const record = presetCourtFormat(court);
   writeFileSync(`${OUT}/.tolvo/court-formats/${court}.json`, JSON.stringify(record && toBuilderRecord(record)));
@@ -37,8 +38,7 @@ function print(skill: string, script: string, file: string, change: (example: Ex
   change(spec);
   writeFileSync(join(OUT, "spec.json"), JSON.stringify(spec));
   run("/usr/bin/python3", `${SKILLS}/${script}`, "spec.json", ...(script.includes("make_filing") ? [] : [file]));
-  const profile = `-env:UserInstallation=${pathToFileURL(`${OUT}/profile`)}`;
-  run("soffice", profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, file);
+  run("soffice", PROFILE, "--headless", "--convert-to", "pdf", "--outdir", OUT, file);
   return run("pdftotext", "-layout", basename(file).replace(/docx$/, "pdf"), "-").split("\f").slice(0, -1);
 }
 

@@ -2,10 +2,10 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import type { Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { expect, test } from "vitest";
+import { makeOfficeProfile } from "../local/services/texts/office-profile";
 import { openWordFile, withTexts } from "../main/legal/word/docx-parts";
 import { fromStored } from "../shared/editor/compact";
 import { differences } from "../shared/editor/difference";
@@ -17,6 +17,7 @@ import { readParagraphs } from "../shared/word/paragraphs";
 const OUT = resolve("out/documents/word-drafts");
 rmSync(OUT, { recursive: true, force: true });
 mkdirSync(OUT, { recursive: true });
+const PROFILE = await makeOfficeProfile(`${OUT}/profile`);
 execFileSync("/usr/bin/python3", ["documents/firm-papers.py", OUT]);
 const SEED = "local/services/seed/files";
 const files = [
@@ -122,9 +123,8 @@ test("the pages look as before, with the new sentence in its place", () => {
     const change = new Transform(doc).insert(end - 1, doc.type.schema.text(SENTENCE));
     writeFileSync(join(OUT, `${name}-saved.docx`), saveAgain(bytes, docToPaper(change.doc, read.paper)));
   }
-  const profile = `-env:UserInstallation=${pathToFileURL(`${OUT}/profile`)}`;
   const papers = names.flatMap((name) => [`${OUT}/${name}.docx`, `${OUT}/${name}-saved.docx`]);
-  execFileSync("soffice", [profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, ...papers]);
+  execFileSync("soffice", [PROFILE, "--headless", "--convert-to", "pdf", "--outdir", OUT, ...papers]);
   /** Page by page, and as the words stand there. */
   const printed = (name: string) =>
     execFileSync("pdftotext", ["-layout", `${OUT}/${name}.pdf`, "-"], { encoding: "utf8" }).replace(/[^\S\f]+/g, " ");

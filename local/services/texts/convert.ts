@@ -1,9 +1,8 @@
 /** Makes the PDF or picture in which a window shows a Word file, e-mail or scan. */
 import { createReadStream, existsSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { basename, extname, join } from "node:path";
-import { pathToFileURL } from "node:url";
 import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import type { Conversion } from "../../../backend/lib/reading/readingService";
 import { HttpError } from "../http";
@@ -11,6 +10,7 @@ import type { Objects } from "../storage/objects";
 import { courtFonts } from "./court-fonts";
 import { readHead } from "./file-head";
 import { typeOfFile } from "./file-kind";
+import { makeOfficeProfile } from "./office-profile";
 import { openFile } from "./pages";
 import { openPicture } from "./pictures";
 import { outputOf, refuse } from "./problems";
@@ -24,31 +24,6 @@ import { ownerOf, withCopy } from "./work-copy";
 const TYPICAL_MS = 6000;
 /** An office program takes a core and up to a gigabyte: where there are few, everybody's files go one by one. */
 const turns = createTurns(availableParallelism() < 4 ? 1 : 2, TYPICAL_MS);
-
-const SCRIPTING = "org.openoffice.Office.Common/Security/Scripting";
-const NETWORK = "org.openoffice.Inet/Settings";
-/**
- * Nothing that a file from outside links to is loaded, and none of its macros runs. Old Word files load their pictures
- * all the same, so the way to the network leads to a port where nobody answers.
- */
-const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
-<oor:items xmlns:oor="http://openoffice.org/2001/registry">
-${[
-  [SCRIPTING, "BlockUntrustedRefererLinks", true],
-  [SCRIPTING, "DisableMacrosExecution", true],
-  [NETWORK, "ooInetProxyType", 2],
-  [NETWORK, "ooInetNoProxy", ""],
-  ...["HTTP", "HTTPS", "FTP"].flatMap((kind) => [
-    [NETWORK, `ooInet${kind}ProxyName`, "127.0.0.1"],
-    [NETWORK, `ooInet${kind}ProxyPort`, 9],
-  ]),
-]
-  .map(
-    ([path, name, value]) =>
-      `<item oor:path="/${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
-  )
-  .join("\n")}
-</oor:items>`;
 
 /**
  * What office files begin with. The office program would also open web pages and rich text under their names, and puts
@@ -125,16 +100,9 @@ async function printMail(path: string, fileType: "eml" | "msg", folder: string):
 
 async function printOfficeFile(path: string, folder: string): Promise<string | Conversion> {
   if (!OFFICE_FILE.test((await readHead(path)).toString("latin1", 0, 4))) return { status: "failed" };
-  const profile = join(folder, "profile");
-  await mkdir(join(profile, "user"), { recursive: true });
-  await writeFile(join(profile, "user", "registrymodifications.xcu"), SETTINGS);
+  const profile = await makeOfficeProfile(join(folder, "profile"));
   const printed = async (file: string, exporting = "") => {
-    const options = [
-      "--headless",
-      `-env:UserInstallation=${pathToFileURL(profile)}`,
-      "--convert-to",
-      `pdf${exporting}`,
-    ];
+    const options = [profile, "--headless", "--convert-to", `pdf${exporting}`];
     if ((await readHead(file)).toString("latin1", 0, 2) === "PK") {
       options.push(`--infilter=${FORMS[await typeOfFile(file, file)] ?? refuse("unreadable")}`);
     }
