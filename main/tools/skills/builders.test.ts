@@ -581,13 +581,14 @@ test("a column of amounts stands at the right, its bold total included", async (
     type: "table",
     headers: ["Month", "Rent"],
     rows: [
-      ["May", "$800"],
+      ["May", "$900"],
+      ["Less: returned", "−$100"],
       ["**Total**", "**$800**"],
     ],
   };
   await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [table] }));
   const xml = readZipEntry(readFileSync(join(root, "Generated Documents/docx.docx")), "word/document.xml")?.toString();
-  expect(xml?.match(/<w:jc w:val="right"\/>/g)).toHaveLength(3);
+  expect(xml?.match(/<w:jc w:val="right"\/>/g)).toHaveLength(4);
 });
 
 test("a table that only sets two signatures beside each other is built without lines, and read so again", async () => {

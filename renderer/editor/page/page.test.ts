@@ -93,6 +93,7 @@ test("columns of figures stand at the right, as in the Word file", () => {
     ["Date", "Sum", "Note", "Signed"],
     ["May 4", "$1,200.00", "", ""],
     ["May 5", "(15 %)", "paid", ""],
+    ["May 6", "−$100.00", "", ""],
   ];
   expect([figureColumns(rows), figureColumns(rows.slice(0, 1))]).toEqual([[false, true, false, false], []]);
 });

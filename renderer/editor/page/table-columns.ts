@@ -48,7 +48,7 @@ function columnWidths(
   return least.map((floor, column) => Math.round(floor + (spare * (wanted[column] ?? 0)) / (sum(wanted) || 1)));
 }
 
-const FIGURE = /^[\s$€£()\d.,%–-]*$/;
+const FIGURE = /^[\s$€£()\d.,%–−-]*$/;
 
 /** The columns that hold nothing but figures: they stand at the right, with their heads. One to be filled in by hand doesn't. */
 export const figureColumns = ([, ...rows]: readonly (readonly string[])[]): boolean[] =>

@@ -20,7 +20,7 @@ NOTE_MARKS = 100_000  # above the ids of all other bookmarks
 TABLE_BELOW = 8
 FORM_ABOVE, FORM_BELOW, FORM_GAP = 6, 10, 4
 DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
-FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
+FIGURE = re.compile(r"[\s$€£()\d.,%–−-]*$")
 FOOTNOTE = re.compile(r"\[\^([^\]]+)\]")
 
 
