@@ -10,10 +10,8 @@ export function detectGeneratedDocPaths(
   result: unknown,
   input: unknown,
 ): string[] {
-  if (step.toolName === "writeFile") {
-    const fromLabel = unique(generatedPathsIn(step.label));
-    return fromLabel.length > 0 ? fromLabel : unique(generatedPathsIn(plainInput(input)));
-  }
+  // Its line says where it wrote. What it wrote may name any paper: others are built from such files.
+  if (step.toolName === "writeFile") return unique(generatedPathsIn(step.label));
   if (step.toolName !== "run" || !runSucceeded(result)) return [];
   const output = asText((result as { stdout?: unknown }).stdout);
   // The folder's own name holds "Generated", which says nothing about what this program did.

@@ -96,6 +96,12 @@ describe("folding a turn", () => {
     ["run", { command: "save Generated Documents\\C.pdf" }, { stdout: "saved" }, ["C.pdf"]],
     ["writeFile", { path: "Generated Documents/Letter.docx" }, {}, ["Letter.docx"]],
     ["writeFile", { path: "notes/summary.md" }, {}, []],
+    [
+      "writeFile",
+      { path: ".tolvo/build/filing.json", content: '{"file": "Generated Documents/Order.docx"}' },
+      {},
+      [], // only named in what was written
+    ],
   ])("%s %j shows the documents it wrote", (toolName, input, value, filenames) => {
     const state = fold(start("a", toolName), start("a", toolName, input), result("a", toolName, value));
     const again = [start("b", toolName, input), result("b", toolName, value)].reduce(applyUpdate, state);
