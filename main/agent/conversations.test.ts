@@ -394,6 +394,16 @@ const cases: Case[] = [
     ],
   },
   {
+    name: "a model that has filled in a tool's form wrongly may call the tool again",
+    replies: [{ steps: [1, 2, 3].map((path) => ({ tool: "readFile", input: { path } })) }, answer("Again.")],
+    updates: expect.arrayContaining(["END end_turn: Again."]) as never,
+    history: [
+      "assistant: →readFile →readFile →readFile",
+      ...[1, 2, 3].map(() => startsWith("user: readFile→ Error: Invalid input: path: ")),
+      "assistant: Again.",
+    ],
+  },
+  {
     name: "the step limit is announced to the model and explained to the user",
     options: { maxTurns: 5 },
     replies: [1, 2, 3, 4, 5].map((n) => tool("readFile", `${n}`)),

@@ -8,8 +8,11 @@ import { hashString } from "./hash";
 const TOOL_ERROR_STREAK_THRESHOLD = 3;
 const SIGNATURE_CHARS = 200;
 const QUOTED_CHARS = 160;
+/** So begins what a model reads whose input doesn't fit the tool's form. It names the field, so that another call can work. */
+const MISFIT = /^Invalid (?:tool )?input: /;
 
 export function noteToolError(run: QueryRun, toolName: string, error: string): void {
+  if (MISFIT.test(error)) return;
   const signature = `${toolName}:${hashString(error.slice(0, SIGNATURE_CHARS))}`;
   const streak = run.toolErrorStreak;
   run.toolErrorStreak =
