@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { findDraft } from "./lib/drafts/draftSteps";
-import { hasUnsavedEdits } from "./lib/drafts/unsavedEdits";
+import { isEditedSinceSaved } from "./lib/drafts/unsavedEdits";
 import { invalid } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { withCourtRules } from "./lib/word/layoutLint";
@@ -25,7 +25,7 @@ export const getForDocument = query({
       ...quality,
       lintVerdict: withCourtRules(quality.lintVerdict, document.reviewFlags),
       // The file was checked, not what people have written since in the editor.
-      isEditedSince: draft !== null && hasUnsavedEdits(draft),
+      isEditedSince: draft !== null && (await isEditedSinceSaved(ctx, draft)),
     };
   },
 });

@@ -1,7 +1,9 @@
 // @vitest-environment edge-runtime
+import type { Node } from "@tiptap/pm/model";
 import { ReplaceStep, type Step, Transform } from "@tiptap/pm/transform";
 import { strToU8, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { decided } from "../shared/editor/open-proposals";
 import { paperSchema } from "../shared/editor/schema";
 import { wordToPaper } from "../shared/editor/word-to-paper";
 import type { StorageKeys } from "../shared/presign";
@@ -441,6 +443,43 @@ test("a paper that is too large for the editor is refused, and no later version 
   expect(await as("lead").action(api.liveDraftsNode.openForEditing, { documentId: other })).toMatchObject({
     ok: false,
   });
+});
+
+test("only what people write counts as edited since the check, not what is proposed in an open draft", async () => {
+  const { backend, as, matterId, documentId, generate, read, submit, type, state } = await openDraft("Text.");
+  const isEdited = async () => (await as("lead").query(api.docQuality.getForDocument, { documentId }))?.isEditedSince;
+  const write = (...sections: [string, string][]) => {
+    const spec = JSON.stringify({ sections: sections.map(([heading, text]) => ({ heading, content: [text] })) });
+    return generate({ draftStructure: { spec } });
+  };
+  await write(["FACTS", "One two."], ["FEES", "Three or four."], ["END", "Five."]);
+  await as("lead").mutation(api.liveDrafts.keepOpen, { documentId });
+  // The sections after a removed one are counted anew.
+  await write(["FACTS", "One 2."], ["END", "Five."]);
+  const lintVerdict = { pass: true, rules: [] };
+  await backend.run((ctx) => ctx.db.insert("docQuality", { documentId, matterId, lintVerdict }));
+  expect(await state()).toMatchObject({ unsavedEdits: true });
+  expect(await isEdited()).toBe(false);
+
+  await type(" Mine.");
+  expect(await isEdited()).toBe(true);
+  const typed = await read();
+  const end = typed.content.size - 1;
+  await submit("lead", new Transform(typed).delete(end - " Mine.".length, end).steps);
+  expect(await isEdited()).toBe(false);
+
+  const doc = await read();
+  const [heading, facts] = doc.children as [Node, Node];
+  const accepted = decided(facts, "accepted") as Node;
+  const from = heading.nodeSize;
+  await submit("lead", new Transform(doc).replaceWith(from, from + facts.nodeSize, accepted).steps);
+  expect(await isEdited()).toBe(false);
+
+  // Words in a passage that is to go stay when it goes.
+  const inRemoved = (await read()).children.slice(0, 4).reduce((size, block) => size + block.nodeSize, -1);
+  await submit("paralegal", new Transform(await read()).insert(inRemoved, paperSchema.text(" Kept.")).steps);
+  expect((await read()).child(3).textContent).toBe("Three or four. Kept.");
+  expect(await isEdited()).toBe(true);
 });
 
 test("undecided proposals outlive the next versions, and none comes unseen while a draft is saved", async () => {

@@ -53,6 +53,22 @@ export function hasSuggestions(doc: Node): boolean {
   return isFound;
 }
 
+/** Whether a draft says what a version does as soon as all that is proposed in it is accepted. */
+export function saysOnceAccepted(draft: Node, version: Node): boolean {
+  const blocks = decided(draft, "accepted")?.children ?? [];
+  return (
+    !hasWordsInRemoved(draft) &&
+    blocks.length === version.childCount &&
+    blocks.every((block, index) => comparable(block).eq(comparable(version.child(index))))
+  );
+}
+
+/** What people write into a removed block outlives the removal. */
+const hasWordsInRemoved = (node: Node, isRemoved = false): boolean =>
+  node.isText
+    ? isRemoved && !node.marks.some(isSuggestionMark)
+    : node.children.some((child) => hasWordsInRemoved(child, isRemoved || node.attrs.suggestion === "delete"));
+
 /**
  * The same block by whatever way it came here. Sections are counted through: a new one in front renames all others,
  * which changes nothing in them; and captions are saved without their blank cells.

@@ -1,11 +1,23 @@
 /** Whether a draft says anything that its newest saved version doesn't: edits that were all undone are none. */
 import type { Node } from "@tiptap/pm/model";
-import type { MutationCtx } from "../../_generated/server";
+import { saysOnceAccepted } from "../../../shared/editor/suggest-changes";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { latestVersion } from "../documentVersions";
-import { type LiveDraft, savedDocument } from "./draftSteps";
+import { documentAt, type LiveDraft, savedDocument } from "./draftSteps";
 
 export const hasUnsavedEdits = (draft: Pick<LiveDraft, "latestVersion" | "savedSyncVersion">): boolean =>
   draft.latestVersion > draft.savedSyncVersion;
+
+/** Whether people have changed what the newest version says. That already holds what is only proposed in the draft. */
+export async function isEditedSinceSaved(ctx: QueryCtx, draft: LiveDraft): Promise<boolean> {
+  if (!hasUnsavedEdits(draft)) return false;
+  const saved = (await isEarlier(ctx, draft)) ? undefined : await savedDocument(ctx, draft);
+  return !saved || !saysOnceAccepted(await documentAt(ctx, draft.syncId, draft.latestVersion), saved);
+}
+
+/** Beside a newer version, kept over it or not yet decided on, an earlier text is one to save, however it came about. */
+const isEarlier = async (ctx: QueryCtx, draft: LiveDraft): Promise<boolean> =>
+  (await latestVersion(ctx, draft.documentId))?._id !== draft.baseVersionId;
 
 type Change = { before: Node; after: Node; version: number };
 
@@ -16,9 +28,7 @@ export async function noteSavedAgain(ctx: MutationCtx, draft: LiveDraft, change:
   if (savedSize !== draft.savedSize) await ctx.db.patch(draft._id, { savedSize });
   // Nearly every change leaves another length: the saved text of a long paper isn't read for each of them.
   if (savedSize !== undefined && savedSize !== after.content.size) return;
-  // Beside a newer version, kept over it or not yet decided on, an earlier text is one to save, however it came about.
-  const isEarlier = (await latestVersion(ctx, draft.documentId))?._id !== draft.baseVersionId;
-  if (isEarlier || !(await savedDocument(ctx, draft))?.eq(after)) return;
+  if ((await isEarlier(ctx, draft)) || !(await savedDocument(ctx, draft))?.eq(after)) return;
   await noteSavedAt(ctx, draft, version);
 }
 
