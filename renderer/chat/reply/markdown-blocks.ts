@@ -1,3 +1,4 @@
+import { citationBrackets } from "../../../shared/document-citations";
 import type { ReadMarkdown } from "../../kit";
 
 const LIST_POINT = /^\s*(?:[-*+]|\d+[.)])\s/;
@@ -43,11 +44,23 @@ export function splitMarkdownBlocks(markdown: string): string[] {
  * may bring along, and a footnote has its number in one block and its words in another.
  */
 export const keepMarks = (block: string): string =>
-  block
+  withWholeCitations(block)
     .replace(/[\u202d\u202e]/g, "") // They turn words round: a program could look like a PDF.
     .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[ \](?=\s)/gm, "$1☐")
     .replace(/^(\s*(?:[-*+]|\d+[.)])\s+)\[x\](?=\s)/gim, "$1☑")
     .replace(/\[\^([^[\]\s]+)\]/g, "\\[$1\\]");
+
+/** A row of a spreadsheet is quoted with the lines between its cells: in a table each would end the citation's own cell. */
+function withWholeCitations(block: string): string {
+  if (!block.includes("|")) return block;
+  let whole = "";
+  let from = 0;
+  for (const { start, end } of citationBrackets(block)) {
+    whole += block.slice(from, start) + block.slice(start, end).replace(/(?<!\\)\|/g, "\\|");
+    from = end;
+  }
+  return whole + block.slice(from);
+}
 
 /** A message's own heading stands above those in its text. */
 export const TOP_LEVEL = 3;

@@ -60,6 +60,10 @@ describe("citations", () => {
       'A [Lease Pier 9.pdf p. 2: "rent" … "late"; p. 7: "the ["Tenant"] pays", Other.pdf p. 1] b',
       "A [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2&q=rent) [Lease Pier 9.pdf p.7](tolvo-cite:lease1?page=7&q=the+%5B%22Tenant%22%5D+pays) [Other.pdf p.1] b",
     ],
+    [
+      '| Item | Source | Paid |\n|---|---|---|\n| Rent | **[Lease Pier 9.pdf p. 2: "May | 900 \\| late"]** | no |',
+      "|Item|Source|Paid|Rent|[Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2&q=May+%7C+900+%7C+late)|no",
+    ],
     ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
   ])("%s", (text, linked) => expect(linkedText(text, documents).replaceAll("\u2060", " ")).toBe(linked));
 
