@@ -153,9 +153,26 @@ def signature(body, block):
     first = [style for style, *_ in parts].index("TolvoSignature")
     if first == 0:
         body.keep_last()  # else the attestation goes along
+    lines = []
     for number, (style, text, options) in enumerate(parts):
-        keep = number == first - 1 or (style == "TolvoSignature" and number < len(parts) - 1)
-        body.add(paragraph(body.text(text), style, keep=keep, **options))
+        keep = number == first - 1 or "whole" in options or (style == "TolvoSignature" and number < len(parts) - 1)
+        lines.append(paragraph(body.text(text), style, keep=keep, **options))
+    if certificate := [number for number, (*_, options) in enumerate(parts) if "whole" in options]:
+        place = slice(certificate[0], certificate[-1] + 1)
+        lines[place] = in_one_row(lines[place], body.page.text_width)
+    body.add(*lines)
+
+
+def in_one_row(lines, width):
+    """
+    For what has to stand on one page: LibreOffice parts paragraphs at a page's end even where each is kept with the
+    next. Word wants a paragraph behind a table.
+    """
+    flat = '<w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>'
+    return [
+        table([row([cell("".join(lines), width)])], [width], padding=0),
+        paragraph("", "TolvoSignature", space=flat),
+    ]
 
 
 def signature_parts(record, page):
@@ -183,11 +200,12 @@ def signature_parts(record, page):
     if kind == "filer" and "dateLine" in record and record.get("dateLinePosition") == "below":
         parts.append(at_indent(record["dateLine"], size))
     if jurat := record.get("jurat"):
-        parts += [
+        certificate = [
             (line, text, {"space": spacing(0 if number else size * 2)}) for number, text in enumerate(jurat["text"])
         ]
-        parts.append(at_indent(rule, size * 3))
-        parts += [at_indent(text) for text in jurat.get("lines") or ["Notary Public"]]
+        certificate.append(at_indent(rule, size * 3 - 1))  # what stands behind its row is one point high
+        certificate += [at_indent(text) for text in jurat.get("lines") or ["Notary Public"]]
+        parts += [(style, text, {**options, "whole": True}) for style, text, options in certificate]
     if copies := record.get("copiesTo"):
         parts.append(("TolvoServiceList", "Copies furnished to:", {"space": spacing(size * 2)}))
         parts += [("TolvoServiceList", text, {"place": indent(0.5)}) for text in copies]
