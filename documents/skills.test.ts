@@ -25,7 +25,8 @@ const run = (program: string, ...args: string[]) => {
 
 type Example = {
   court_format?: string;
-  papers?: { blocks: object[] }[];
+  caption?: object;
+  papers?: { blocks: object[]; signature?: object }[];
   blocks: object[];
   letterhead?: object;
   sender?: string[];
@@ -72,6 +73,24 @@ test("what a witness signs stands with the signature, also where a paper just ou
   );
   expect(pages).toHaveLength(2);
   expect(pages[1]).toMatch(/penalty of perjury[\s\S]+Elena Alvarez/);
+});
+
+test("a notary's certificate at the end of a page goes on to the next one whole", () => {
+  const pages = print(
+    "court-filing",
+    "court-filing/make_filing.py",
+    "Generated Documents/Declaration of Elena Alvarez.docx",
+    (spec) => {
+      const left = ["ELENA ALVAREZ,", "", "Plaintiff,", "", "v.", "", "DANIEL PIKE,", "", "Defendant."];
+      spec.caption = { court: ["UNITED STATES DISTRICT COURT"], rows: { left, right: ["CASE NO. 0:25-cv-61234"] } };
+      const affidavit = spec.papers?.[1];
+      affidavit?.blocks.push({ type: "numbered", items: Array(6).fill("I kept a record of my hours.") });
+      const jurat = { text: ["STATE OF FLORIDA", "COUNTY OF BROWARD", "Sworn to and subscribed before me."] };
+      Object.assign(affidavit?.signature ?? {}, { jurat });
+    },
+  );
+  expect(pages).toHaveLength(2);
+  expect(pages[1]).toMatch(/STATE OF FLORIDA[\s\S]+Notary Public/);
 });
 
 test("a long letter names its recipient on later pages", () => {
