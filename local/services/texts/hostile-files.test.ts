@@ -1,11 +1,11 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
 import { cutToPages } from "./cut-to-pages";
 import { refuse } from "./problems";
-import { fileOwner, runProgram } from "./programs";
+import { fileOwner, runProgram, runScript } from "./programs";
 import { unlessTooMuch } from "./too-much";
 import { createTurns } from "./turns";
 import { runApart } from "./work-on-word";
@@ -29,6 +29,25 @@ test("a file that takes too long or too much memory is given up, while everybody
   await expect(run(hoard)).rejects.toMatchObject({ code: "too_large" });
   await expect(run('throw new TypeError("A fault of ours");')).rejects.toThrow("A fault of ours");
   expect(await run('parentPort.postMessage("read");')).toBe("read");
+});
+
+test("a photograph is no program that reads and deletes what others have opened", async () => {
+  const opened = join(folder, "Settlement.txt");
+  writeFileSync(opened, "We accept 4,200,000 dollars at most.");
+  const program = `%!PS-Adobe-3.0 EPSF-3.0
+%%BoundingBox: 0 0 1200 400
+%%EndComments
+/Helvetica findfont 24 scalefont setfont 20 360 moveto (${opened}) dup (r) file 200 string readline pop show deletefile showpage`;
+  const head = Buffer.alloc(30);
+  head.set([0xc5, 0xd0, 0xd3, 0xc6]);
+  head.writeUInt32LE(head.length, 4);
+  head.writeUInt32LE(program.length, 8);
+  head.writeUInt16LE(0xffff, 28);
+  const photo = join(folder, "photo.jpg");
+  writeFileSync(photo, Buffer.concat([head, Buffer.from(program)]));
+  const env = { TMPDIR: folder, TEMP: folder, TMP: folder };
+  const drawn = await runScript("pictures.py", ["page", photo, "1", join(folder, "drawn.png")], { settings: env });
+  expect([drawn.code === 0, existsSync(opened)]).toEqual([false, true]);
 });
 
 test("a line of a million blanks holds up nobody", () => {

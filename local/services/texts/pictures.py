@@ -16,6 +16,8 @@ ORIENTATION = 0x0112
 TOO_LARGE = 9  # the exit code
 Image.MAX_IMAGE_PIXELS = 300_000_000  # Half of what is refused: the plan of a building, finely scanned, has 250 million.
 SHOWN_HEIGHT = 60_000  # A JPEG ends at 65,535.
+# Under any name the library would also open a PostScript file, which is a program that reads and deletes files.
+FORMATS = "BMP GIF JPEG JPEG2000 PNG PPM TIFF WEBP".split()
 
 
 def count_pages(image):
@@ -51,7 +53,7 @@ def stack(image):
 
 
 def main(task, path, *rest):
-    with Image.open(path) as source:
+    with Image.open(path, formats=FORMATS) as source:
         if task == "count":
             print(count_pages(source))
         elif task == "page":
