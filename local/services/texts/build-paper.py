@@ -25,6 +25,8 @@ if record:
 spec["blocks"] = to_blocks(spec.pop("sections")) or [{"type": "paragraph", "text": ""}]
 if spec.pop("letter", False):
     spec["blocks"] = list(with_lines(spec["blocks"]))
+# Whoever sends a paper's structure could name a file of another matter here, whose notes would come back in the paper.
+spec.pop("letterhead", None)
 if spec.pop("stationery", None) is not None:
     spec["letterhead"] = {"template": earlier[0], "is_filled": True}
 for block in spec["blocks"]:

@@ -1,8 +1,9 @@
 /** A paper of our own that somebody has changed in Word is saved in that file, and built anew only as long as nobody has. */
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
+import { strFromU8, unzipSync } from "fflate";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { buildPaper } from "../../../backend/lib/reading/readingService";
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
@@ -86,4 +87,16 @@ test("what somebody highlights in Word outlives the edits here, also those of th
 
   const untouched = await edit(built, (spec) => spec);
   expect(untouched.xml).toBe(original);
+});
+
+test("a paper is never built on a file that its structure names", async () => {
+  const earlier = { earlierKey: "", earlierSpec: "" };
+  const build = async (targetKey: string, more: object) => {
+    await buildPaper({ spec: JSON.stringify({ ...SPEC, ...more }), title: "Motion", targetKey, ...earlier });
+    return buffer(storage.objects.read(targetKey));
+  };
+  const closed = join(folder, "Settlement offer.docx");
+  writeFileSync(closed, await build("closed", { footer_title: "At most 4,200,000" }));
+  const got = unzipSync(await build("own", { letterhead: { template: closed, is_filled: true } }));
+  expect(Object.values(got).map((part) => strFromU8(part))).not.toContainEqual(expect.stringContaining("4,200,000"));
 });
