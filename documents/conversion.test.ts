@@ -1,13 +1,13 @@
 /** PDF copies of office files, as an office program makes them for the window. */
 import { execFile, execFileSync, spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { promisify } from "node:util";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openObjects } from "../local/services/storage/objects";
 import { convertFile } from "../local/services/texts/convert";
 
@@ -73,6 +73,34 @@ with zipfile.ZipFile("curious.pptx", "w") as file:
     await objects.put(`a/${name}`, [readFileSync(join(folder, "curious.pptx"))], "");
     expect(await convertFile(objects, `a/${name}`, "a/copy.pdf")).toEqual({ status: "failed" });
   }
+});
+
+test("a picture in a Word file reads and deletes nothing, also on a machine without walls", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-convert-"));
+  const opened = join(folder, "Settlement.txt");
+  writeFileSync(opened, "We accept 4,200,000 dollars at most.");
+  const program = `%!PS-Adobe-3.0 EPSF-3.0
+%%BoundingBox: 0 0 600 200
+%%EndComments
+(${opened}) deletefile showpage`;
+  writeFileSync(join(folder, "picture.eps"), program);
+  const make = `
+import io, zipfile, docx
+from PIL import Image
+image = io.BytesIO(); Image.new("RGB", (600, 200)).save(image, "PNG")
+paper = docx.Document(); paper.add_picture(image); paper.save("plain.docx")
+with zipfile.ZipFile("plain.docx") as source, zipfile.ZipFile("drawn.docx", "w") as target:
+    for name in source.namelist():
+        target.writestr(name, open("picture.eps", "rb").read() if name.endswith(".png") else source.read(name))`;
+  execFileSync("/usr/bin/python3", ["-c", make], { cwd: folder });
+  mkdirSync(join(folder, "bin"));
+  writeFileSync(join(folder, "bin/bwrap"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
+  vi.stubEnv("PATH", `${folder}/bin:${process.env.PATH}`);
+  vi.stubEnv("TMPDIR", folder);
+  const objects = openObjects(join(folder, "objects"));
+  await objects.put("a/drawn.docx", [readFileSync(join(folder, "drawn.docx"))], "");
+  const copied = await convertFile(objects, "a/drawn.docx", "a/copy.pdf").finally(vi.unstubAllEnvs);
+  expect([copied, existsSync(opened)]).toEqual([{ status: "ready" }, true]);
 });
 
 /** One of the form before 2007, whose picture lies on the web. */

@@ -21,8 +21,10 @@ const WALLS = "--unshare-all --die-with-parent --cap-drop ALL --proc /proc --dev
 export async function runWalled(
   program: string,
   args: string[],
-  { folder, read, ...options }: Options & { folder: string; read: string[] },
+  { folder, read, settings, ...bounds }: Options & { folder: string; read: string[] },
 ): Promise<Outcome> {
+  // A picture may be a PostScript program, which reads and deletes whatever lies where the passing files are.
+  const options = { ...bounds, settings: { ...settings, TMPDIR: folder, TEMP: folder, TMP: folder } };
   const readable = [...SYSTEM_PLACES.filter(existsSync), ...placesOf(program), ...read];
   const shown = readable.flatMap((place) => ["--ro-bind", place, place]);
   const walls = [...WALLS, ...shown, "--bind", folder, folder, "--chdir", folder];
