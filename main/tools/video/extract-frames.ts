@@ -1,4 +1,5 @@
 /** Takes still frames from a video. Every program that reads it runs in the jail. */
+import { AS_ONE_FILE } from "../../../shared/recording-forms";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import type { ToolImage } from "../../agent/conversation";
 import { type RenderScratch, readRenderedFile, stageError } from "../documents/render-scratch";
@@ -53,7 +54,7 @@ async function probe(call: VideoCall): Promise<number | undefined> {
   const { path, file } = call;
   const ran = await runFor(call, {
     command: "ffprobe",
-    args: ["-v", "error", "-show_entries", "format=duration:stream=codec_type", "-of", "json", file],
+    args: ["-v", "error", ...AS_ONE_FILE, "-show_entries", "format=duration:stream=codec_type", "-of", "json", file],
     timeoutMs: 30_000,
     maxOutputBytes: 256 * 1024,
   });
@@ -96,6 +97,7 @@ async function takeCandidates(call: VideoCall, { start, end }: VideoWindow, coun
       "-nostdin",
       "-loglevel",
       "info",
+      ...AS_ONE_FILE,
       "-ss",
       start.toFixed(3),
       "-t",

@@ -7,7 +7,11 @@ import { makeWorkspace, runTool, toolContext } from "../testing";
 import { parseVideoTime } from "./video-time";
 import { createViewVideoTool } from "./view-video";
 
-const root = makeWorkspace({ "sources/broken.mp4": "no video" });
+const root = makeWorkspace({
+  "sources/broken.mp4": "no video",
+  // It would show another document's pictures as its own.
+  "sources/playlist.mp4": "ffconcat version 1.0\nfile scenes.mp4\n",
+});
 const tool = createViewVideoTool({ run: runInSandbox, reportCaught: () => undefined });
 const view = (path: string, startTime: number | string, endTime: number | string, maxFrames = 8) =>
   runTool(tool, { path: `sources/${path}`, startTime, endTime, maxFrames }, toolContext(root));
@@ -51,6 +55,7 @@ test.each([
   ["scenes.mp4", 130, 140, "starts at 00:02:10, but sources/scenes.mp4 is only 00:02:00 long. [stage:window]"],
   ["sound.mp4", 0, 1, "has no video picture (audio only)"],
   ["broken.mp4", 0, 1, "[stage:probe]"],
+  ["playlist.mp4", 0, 1, "[stage:probe]"],
   ["speech.M4A", 0, 1, "is an audio recording"],
   ["notes.txt", 0, 1, "is not a video file"],
   ["missing.mp4", 0, 1, "[stage:hydrate]"],
