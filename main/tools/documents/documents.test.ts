@@ -234,6 +234,18 @@ test("pages are looked at, and nothing of it stays behind", async () => {
   expect(readdirSync(join(root, ".tolvo/render"))).toEqual([]);
 });
 
+test("a photograph that is a program is neither run nor shown", async () => {
+  const own = makeWorkspace({ "Generated Documents/memo.txt": "We accept 4,200,000 dollars at most." });
+  const memo = join(own, "Generated Documents/memo.txt");
+  writeFileSync(
+    join(own, "photo.jpg"),
+    `%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 600 200\n%%EndComments\n(${memo}) deletefile showpage\n`,
+  );
+  const seen = runTool(viewDocument, { path: "photo.jpg" }, toolContext(own));
+  await expect(seen).rejects.toThrow("cannot identify image file");
+  expect(existsSync(memo)).toBe(true);
+});
+
 test("a script's files are read back only where it was told to leave them", async () => {
   const scratchOf = ({ args = [] }: SandboxRunOptions) =>
     join(root, args.find((each) => each.startsWith(".tolvo/render/")) ?? "");

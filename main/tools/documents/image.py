@@ -3,9 +3,11 @@ from PIL import ImageOps
 
 path, folder = sys.argv[1:3]
 format = sys.argv[3] if len(sys.argv) > 3 else "auto"
+# Under any name the library would also open a PostScript file, which is a program that reads and deletes files.
+FORMATS = "BMP GIF JPEG JPEG2000 PNG PPM TIFF WEBP".split()
 try:
     os.makedirs(folder, exist_ok=True)
-    image = Image.open(path)
+    image = Image.open(path, formats=FORMATS)
     image.seek(0)
     image.draft(None, (MAX_SIDE, MAX_SIDE))
     image = ImageOps.exif_transpose(image)

@@ -50,7 +50,8 @@ for name, count in (("moreno", 60), ("agreement", 2), ("scan", 7)):
     paper = fitz.open()
     for number in range(count): paper.new_page().insert_text((72, 72), f"{name} {number + 1}")
     paper.save(f"sources/{name}.pdf")
-paper[0].get_pixmap().save("sources/schedule.jpg")`;
+paper[0].get_pixmap().save("sources/schedule.jpg")
+open("sources/program.jpg", "w").write("%!PS-Adobe-3.0 EPSF-3.0\\n%%BoundingBox: 0 0 9 9\\n%%EndComments\\nshowpage")`;
   makeEvidence(pages);
 });
 
@@ -695,6 +696,7 @@ test.each([
   ["a row that is too short", "docx", '"May 3, 2025", ', "", "row 1 has 1 cells, the header has 2"],
   ["a court that was not resolved", "fl-motion", "fl-trial", "fl-dca", "Call courtFormat with that court first"],
   ["pages that a file does not have", "evidence-packet", "43-49", "58-61", "outside the file, which has 60 pages"],
+  ["a photograph that is a program", "evidence-packet", "schedule.jpg", "program.jpg", "cannot identify image file"],
   ["text where a number belongs", "xlsx", "12.5", '"12.5 h"', "instead of a number"],
 ])("%s is named, and nothing is written", async (_, skill, from, to, complaint) => {
   const before = documents();

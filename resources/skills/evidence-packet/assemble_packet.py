@@ -23,6 +23,8 @@ PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "
 UNANSWERED = ("", "/Off")
 HIDDEN = 2 | 32  # the flags of a field that nobody sees on a screen
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
+# Under any name the library would also open a PostScript file, which is a program that reads and deletes files.
+FORMATS = "BMP GIF JPEG JPEG2000 PNG PPM TIFF WEBP".split()
 
 
 class ManifestError(Exception):
@@ -81,7 +83,7 @@ def telephone_photo(path):
 def picture_pages(path):
     """A scan may hold several pages; a wide one gets a wide page."""
     document = fitz.open()
-    with Image.open(path) as picture:
+    with Image.open(path, formats=FORMATS) as picture:
         # Telephones hide further pictures in a photo: a map of its light, or a smaller copy.
         for frame in ImageSequence.Iterator(picture) if picture.format == "TIFF" else [picture]:
             buffer = io.BytesIO()
