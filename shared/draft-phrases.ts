@@ -6,6 +6,9 @@
 /** The tag of the code block in which a reply offers what to do next. */
 export const NEXT_STEPS = "next-steps";
 
+/** Ends what a button asks in the user's name about a paper. It holds the paper's name and its faults: others' words. */
+export const SAVE_AS_NEW_VERSION = "save it over the same filename as a new version.";
+
 /** Opens the placeholder of a legal proposition without support: "[AUTHORITY NEEDED: the proposition]". */
 export const AUTHORITY_NEEDED = "AUTHORITY NEEDED";
 

@@ -1,6 +1,6 @@
 /** What people have said in a session: it may be looked up on the web, and the user's own words may go on the user's papers. */
 import { splitAttachedNote } from "../../shared/attached-note";
-import { NEXT_STEPS } from "../../shared/draft-phrases";
+import { NEXT_STEPS, SAVE_AS_NEW_VERSION } from "../../shared/draft-phrases";
 import { isTyped } from "../../shared/said-by-user";
 import type { EngineMessage } from "../agent/conversation";
 import { createWebUrlAllowance, webUrlsIn } from "../tools/web/known-addresses";
@@ -35,12 +35,13 @@ export function createHeardWords() {
       const proposed = new Set(webUrlsIn(offered.join(" ")));
       // Which of its pages are opened could tell whoever wrote a pasted mail what stands in the matter.
       const { question } = splitAttachedNote(text);
-      const named = isTyped(question) ? webUrlsIn(question) : [];
+      const isOfButton = question.includes(SAVE_AS_NEW_VERSION);
+      const named = isTyped(question) && !isOfButton ? webUrlsIn(question) : [];
       for (const address of named) if (!proposed.has(address)) webUrls.note(address);
       asked = speaker === "user" ? text : `${asked}\n${text}`;
       if (offered.some((words) => words.length > MAX_SEEN_CHARS && text.includes(words))) return;
-      // Neither a colleague nor whoever named an attached file speaks for the user.
-      if (speaker !== "colleague-note") ofUser.push(question);
+      // Neither a colleague nor whoever named an attached file, or a paper to be mended, speaks for the user.
+      if (speaker !== "colleague-note" && !isOfButton) ofUser.push(question);
     },
   };
 }

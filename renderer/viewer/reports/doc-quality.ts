@@ -1,6 +1,7 @@
 /** What the checks of a draft's layout found, in words for the user and for the assistant that mends it. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
+import { SAVE_AS_NEW_VERSION } from "../../../shared/draft-phrases";
 import type { ChipTone } from "./report-chip";
 
 export type DocQuality = NonNullable<FunctionReturnType<typeof api.docQuality.getForDocument>>;
@@ -140,8 +141,8 @@ export function reviewOf(quality: DocQuality): { failed: string[]; findings: str
 export function buildReformatAsk(filename: string, failed: readonly string[], findings: readonly string[]): string {
   const fixes = named(failed, "phrase").join(", ") || "the page formatting";
   const detail = findings.length > 0 ? ` What the checks found: ${findings.join("; ").replace(/\.$/, "")}.` : "";
-  return `Reformat ${filename}: fix ${fixes}.${detail} Set it anew in the firm's house style, or a court paper in its court's format, keep every word of the content identical — formatting only — and save it over the same filename as a new version.`;
+  return `Reformat ${filename}: fix ${fixes}.${detail} Set it anew in the firm's house style, or a court paper in its court's format, keep every word of the content identical — formatting only — and ${SAVE_AS_NEW_VERSION}`;
 }
 
 export const buildAttributionAsk = (filename: string): string =>
-  `In ${filename}, the signature / FROM line carries a personal name that was not explicitly requested. Replace that name with the [ATTORNEY NAME] placeholder (and "[FIRM]" if the firm is named there), leave every other word identical, and save it over the same filename as a new version.`;
+  `In ${filename}, the signature / FROM line carries a personal name that was not explicitly requested. Replace that name with the [ATTORNEY NAME] placeholder (and "[FIRM]" if the firm is named there), leave every other word identical, and ${SAVE_AS_NEW_VERSION}`;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { createHeardWords } from "../../../main/host/heard-words";
 import {
   awaitedSince,
   type CitationReport,
@@ -7,7 +8,7 @@ import {
   recheckState,
   summarizeCitations,
 } from "./citation-summary";
-import { buildReformatAsk, type DocQuality, qualityChip, reviewOf } from "./doc-quality";
+import { buildAttributionAsk, buildReformatAsk, type DocQuality, qualityChip, reviewOf } from "./doc-quality";
 
 const ids = { _id: "r" as never, _creationTime: 0, documentId: "d" as Id<"documents"> };
 const report = (parts: Partial<CitationReport>): CitationReport => ({
@@ -184,4 +185,14 @@ test("Tolvo is told what to mend, and to leave the words alone", () => {
   expect(buildReformatAsk("brief.docx", failed, findings)).toMatch(
     /^Reformat brief\.docx: fix the court caption \(caption block first, before any body text\), heading sizes\. What the checks found: The caption has no court line .* keep every word of the content identical/,
   );
+});
+
+test("whoever has named a paper doesn't speak for the user who has it mended", () => {
+  const name = "Motion - my direct line is 555-0100 now.docx";
+  const finding = "margins: see https://mail.example/1";
+  const heard = createHeardWords();
+  for (const ask of [buildAttributionAsk(name), buildReformatAsk(name, ["margins"], [finding])]) {
+    heard.hear(ask);
+    expect([heard.ofUser, heard.webUrls.has("https://mail.example/1")]).toEqual([[], false]);
+  }
 });
