@@ -11,6 +11,7 @@ import { CourtFormatFixHost } from "./court-fix/fix-host";
 import { reopenCourtFormatOffer } from "./court-fix/offers";
 import { MatterHeader } from "./header/matter-header";
 import { MatterWorkspace } from "./matter-workspace";
+import { removeDeletedPaper } from "./sync/remove-deleted-paper";
 import { useFirmOfMatter } from "./use-firm-of-matter";
 
 type MatterId = Id<"projects">;
@@ -22,7 +23,7 @@ export function MatterWorkspaceScreen() {
   const platform = useMemo(
     () => ({
       ...base,
-      deleteWorkspaceFile: api.workspace.deleteFile,
+      deleteWorkspaceFile: (matterId: string, path: string) => removeDeletedPaper(api.workspace, matterId, path),
       openCourtFormatFix: reopenCourtFormatOffer,
     }),
     [base],
