@@ -12,6 +12,14 @@ test.each([
   expect(matchDropped(name, docs)?.filename).toBe(match);
 });
 
+test("an edited copy becomes no version of a paper that a guest has named like the firm's", () => {
+  const guests = (filename: string) => ({ filename, provenance: "received" as const });
+  const letter = { filename: "Letter.docx", provenance: "tolvo_generated" as const };
+  const papers = [guests("Letter.docx"), guests("Letter (2).docx"), letter, guests("Lease.docx")];
+  expect(["Letter.docx", "Letter (2).docx"].map((name) => matchDropped(name, papers))).toEqual([letter, letter]);
+  expect(matchDropped("Lease.docx", papers)).toBe(papers[3]);
+});
+
 test.each([
   ["Memo.docx", true],
   ["Memo.pdf", false],

@@ -5,10 +5,19 @@ import type { DocumentRecord } from "../../viewer/document-record";
 /** A browser or a mail program has numbered the copy: "Memo (2).docx". */
 const COPY_SUFFIX = / \(\d+\)(?=\.[a-z0-9]{1,8}$)/i;
 
-/** The paper of which a dropped file is an edited copy. */
-export const matchDropped = <Doc extends { filename: string }>(name: string, docs: readonly Doc[]): Doc | undefined =>
-  docs.find(({ filename }) => filename === name) ??
-  docs.find(({ filename }) => filename === name.replace(COPY_SUFFIX, ""));
+type Candidate = Pick<DocumentRecord, "filename" | "provenance">;
+
+/**
+ * The paper of which a dropped file is an edited copy. One from outside is meant only where no other is: whoever sent it
+ * reads its next version, and might have named it like the firm's engagement letter.
+ */
+export function matchDropped<Doc extends Candidate>(name: string, docs: readonly Doc[]): Doc | undefined {
+  const isFromOutside = ({ provenance }: Doc) => provenance === "received";
+  const match = (among: readonly Doc[]) =>
+    among.find(({ filename }) => filename === name) ??
+    among.find(({ filename }) => filename === name.replace(COPY_SUFFIX, ""));
+  return match(docs.filter((doc) => !isFromOutside(doc))) ?? match(docs.filter(isFromOutside));
+}
 
 /** A new version keeps the paper's name and type, so its content must be of that type. */
 export function isSameKind(name: string, { filename, fileType }: Pick<DocumentRecord, "filename" | "fileType">) {
