@@ -23,7 +23,7 @@ import {
   requireUser,
 } from "./access";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
-import { leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
+import { hadFirmsPaper, leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
 import {
   type DocumentRow,
   diskPlaceOf,
@@ -489,6 +489,7 @@ export const renameGenerated = mutation({
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     if (await findOtherSidesPaper(ctx, matter, to, document)) return { renamed: false };
     const byGuest = await isGuest(ctx, matter);
+    if (byGuest && (await hadFirmsPaper(ctx, matterId, to))) return { renamed: false };
     if (byGuest) await refuseMoreRenames(ctx, matterId);
     const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
     await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });

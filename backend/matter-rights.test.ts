@@ -654,6 +654,38 @@ test("no text of an engagement letter is a guest's to read, whoever writes, copi
   expect([await quotedFrom(ids.guestsId), await quotedFrom(ids.revisedId)]).toEqual([[], []]);
 });
 
+test("a guest takes no name that the firm's letter had: a colleague may still write into his copy of it", async () => {
+  const { as, ids } = await openMatter();
+  const { matterId } = ids;
+  const lead = as("lead");
+  const file = { matterId, filename: "Letter.txt", sizeBytes: 1 };
+  const keyFor = (who: "lead" | "stranger") =>
+    as(who).mutation(internal.storage.issueForMatter, { ...file, contentType: "text/plain", kind: "generated" });
+  await lead.mutation(api.feeArrangements.create, { matterId, arrangementType: "pro_bono" });
+  const letterId = (await lead.query(api.engagementLetters.current, { matterId }))?._id;
+  await lead.mutation(internal.papers.register, { ...file, storageKey: await keyFor("lead"), by: "Tolvo", letterId });
+  const sourcePath = "Generated Documents/Letter.txt";
+  const { live } = await lead.query(api.documents.listGeneratedForReconcile, { matterId });
+  const contentUpdatedAt = live.find((row) => row.sourcePath === sourcePath)?.contentUpdatedAt ?? 0;
+  const toSourcePath = "Generated Documents/Terms.txt";
+  const names = { fromSourcePath: sourcePath, toSourcePath, filename: "Terms.txt" };
+  await lead.mutation(api.documents.renameGenerated, { matterId, ...names });
+  const save = async (who: "lead" | "stranger", more: object) => {
+    const paper = { ...file, fileType: "other" as const, sourcePath, storageKey: await keyFor(who) };
+    return codeOf(as(who).mutation(api.documents.createGenerated, { ...paper, ...more }));
+  };
+  expect(await save("stranger", {})).toBe("INVALID");
+  // Nor under another name first.
+  const draft = { sourcePath: "Generated Documents/Draft.txt" };
+  expect(await save("stranger", draft)).toBe("done");
+  const renaming = { fromSourcePath: draft.sourcePath, toSourcePath: sourcePath, filename: "Letter.txt" };
+  const rename = () => as("stranger").mutation(api.documents.renameGenerated, { matterId, ...renaming });
+  expect(await rename()).toEqual({ renamed: false });
+  expect(await save("lead", { byPerson: true, base: { contentUpdatedAt } })).toBe("done");
+  const seen = await as("stranger").query(api.documents.listGenerated, { matterId });
+  expect(seen.map((paper) => paper.sourcePath)).toEqual([draft.sourcePath]);
+});
+
 test("what an attorney notes of a party's web site stays with the firm", async () => {
   const { as, backend, matterId, partyId } = await openFirm();
   await backend.run((ctx) => ctx.db.patch(partyId, { entityType: "corporation" }));

@@ -37,6 +37,15 @@ export async function findRenamed(
   return tombstone?.movedTo ? ctx.db.get(tombstone.movedTo) : null;
 }
 
+/**
+ * Whether a paper of the firm's had this name. What a colleague still writes into an old copy of it is saved there, and
+ * must not end beside a guest's paper: it may be an engagement letter.
+ */
+export async function hadFirmsPaper(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<boolean> {
+  const tombstones = await tombstonesAt(ctx, matterId, sourcePath).collect();
+  return tombstones.some(({ byGuest }) => !byGuest);
+}
+
 export async function removeTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {
   const old = await tombstonesAt(ctx, matterId, sourcePath).collect();
   for (const tombstone of old) await ctx.db.delete(tombstone._id);

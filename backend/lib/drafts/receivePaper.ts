@@ -9,7 +9,7 @@ import { isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
-import { findRenamed, removeTombstone } from "../deletedDrafts";
+import { findRenamed, hadFirmsPaper, removeTombstone } from "../deletedDrafts";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { closeCopy } from "../engagementPapers";
@@ -63,10 +63,14 @@ export async function receivePaper(
   user: Doc<"users">,
   paper: Paper,
 ): Promise<Received | null> {
-  const byAgent = isByAgent(paper, await isGuest(ctx, matter));
+  const byGuest = await isGuest(ctx, matter);
+  const byAgent = isByAgent(paper, byGuest);
   const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findNamesake(ctx, matter, paper));
   if (!wanted) {
+    if (byGuest && (await hadFirmsPaper(ctx, matter._id, paper.sourcePath))) {
+      return invalid("An earlier draft here had this name. Choose another one.");
+    }
     const madeFrom = byAgent ? await adoptDraft(ctx, matter, paper) : null;
     // The draft lies at this place now. The computer knows of no version of it there.
     if (madeFrom) return receivePaper(ctx, matter, user, { ...paper, base: { ...paper.base, ...madeFrom } });
