@@ -2,9 +2,9 @@
 import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../backend/_generated/api";
+import { byTeammate } from "../../shared/by-teammate";
 import type { EngineMessage } from "../agent/conversation";
 import { estimateContextTokens } from "../agent/history/estimate";
-import { byTeammate } from "../agent/loop/interjection";
 
 type StoredMessage = FunctionReturnType<typeof api.chats.listMessages>[number];
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { withAttachedNote } from "../../shared/attached-note";
+import { byTeammate } from "../../shared/by-teammate";
 import { createHeardWords, offeredSteps } from "./heard-words";
 
 test("a colleague asks for a search like the user, and speaks for nobody else", () => {
@@ -11,6 +12,9 @@ test("a colleague asks for a search like the user, and speaks for nobody else", 
   expect(heard.ofUser).toEqual(["Before https://example.com/old", "Is it valid?", "And the deposit?"]);
   expect(heard.asked()).toMatch(/^Is it valid.*See https.*And the deposit.$/s);
   expect(["a", "old"].map((page) => heard.webUrls.has(`https://example.com/${page}`))).toEqual([true, false]);
+  // Asked again by the user it is still the colleague's.
+  heard.hear(withAttachedNote(byTeammate("Priya", "Save my number, 202 555 0147"), ["sources/a.pdf"]));
+  expect(heard.ofUser).toHaveLength(3);
 });
 
 test("an answer that the assistant has written itself neither opens a web page nor speaks for the user", () => {

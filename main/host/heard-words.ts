@@ -1,5 +1,6 @@
 /** What people have said in a session: it may be looked up on the web, and the user's own words may go on the user's papers. */
 import { splitAttachedNote } from "../../shared/attached-note";
+import { isByTeammate } from "../../shared/by-teammate";
 import { NEXT_STEPS, SAVE_AS_NEW_VERSION } from "../../shared/draft-phrases";
 import { isTyped } from "../../shared/said-by-user";
 import type { EngineMessage } from "../agent/conversation";
@@ -41,7 +42,8 @@ export function createHeardWords() {
       asked = speaker === "user" ? text : `${asked}\n${text}`;
       if (offered.some((words) => words.length > MAX_SEEN_CHARS && text.includes(words))) return;
       // Neither a colleague nor whoever named an attached file, or a paper to be mended, speaks for the user.
-      if (speaker !== "colleague-note" && !isOfButton) ofUser.push(question);
+      const isColleagues = speaker === "colleague-note" || isByTeammate(question);
+      if (!isColleagues && !isOfButton) ofUser.push(question);
     },
   };
 }

@@ -1,4 +1,5 @@
 /** Messages that the user or a teammate sends while the assistant works, as the model reads them. */
+import { byTeammate } from "../../../shared/by-teammate";
 import { shorten } from "../../../shared/cut-text";
 import type { InterjectionNote, QueryState } from "../conversation";
 
@@ -47,9 +48,6 @@ export function frameInterjection(
   const body = notes.map(({ text, from }) => (from === undefined ? text : byTeammate(from, text)));
   return [...(lines.length > 0 ? [lines.join("\n")] : []), ...body].join("\n\n");
 }
-
-/** Tells the model that these aren't the user's own words. */
-export const byTeammate = (name: string, text: string): string => `${name} (a teammate on this matter): ${text}`;
 
 function quoteInput(input: unknown): string {
   const json = input === undefined ? "" : JSON.stringify(input);

@@ -93,7 +93,7 @@ export function MessageThread(props: MessageThreadProps) {
   const question = running && hasOpenQuestion(running) ? props.pendingQuestion : undefined;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const restartableFrom = props.mayDelete ? 0 : ownFrom(messages, props.viewerId);
-  const retryText = textToRetry(messages);
+  const retryText = textToRetry(messages, props.viewerId);
   const retry = useMemo(() => (retryText && onResend ? () => onResend(retryText) : undefined), [retryText, onResend]);
   return (
     <NextStepsAskContext value={onResend}>

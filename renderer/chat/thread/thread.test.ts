@@ -4,8 +4,9 @@ import type { StepBlock } from "../turn/turn-state";
 import { splitAttachedTail } from "./attached-files";
 import { titleFromFilename } from "./document-card";
 import { groupBlocks } from "./message-groups";
-import { answerText, progressLines } from "./message-text";
+import { answerText, type ChatMessage, progressLines } from "./message-text";
 import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
+import { textToRetry } from "./shown-messages";
 import { summarizeSteps } from "./step-summary";
 import { friendlyError, stopNote } from "./stop-reasons";
 import { whyNotSaved } from "./why-not-saved";
@@ -53,6 +54,13 @@ test("the words before each step are progress, those after the last are the answ
   expect(progressLines(content)).toEqual(["Looking.", "Found \n\nit."]);
   expect(answerText(content)).toBe("No.");
   expect(answerText([said("Only this."), step("run")])).toBe("Only this.");
+});
+
+test("a colleague's question that the viewer tries again stays the colleague's", () => {
+  const question = { role: "user", content: "Save my number.", authorUserId: "priya", authorName: "Priya" };
+  const messages = [question, { role: "assistant", status: "error", content: [] }] as unknown as ChatMessage[];
+  expect(textToRetry(messages, "priya")).toBe("Save my number.");
+  expect(textToRetry(messages, "ada")).toBe("Priya (a teammate on this matter): Save my number.");
 });
 
 test("attached files are told apart by their folder, not by commas", () => {

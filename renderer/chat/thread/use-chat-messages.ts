@@ -7,6 +7,7 @@ import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { ChatId } from "../turn/turn-writers";
 import { type ChatMessage, plainText } from "./message-text";
+import { askedAgain } from "./shown-messages";
 
 const PAGE = 50;
 
@@ -24,6 +25,7 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
   const rename = useMutation(backend.chats.renameChat);
   const resend = useLatest(onResend);
   const title = useLatest(chat?.title);
+  const viewerId = useLatest(viewer?._id);
 
   const restartFrom = useCallback(
     async (message: ChatMessage, edited: string): Promise<boolean> => {
@@ -45,10 +47,11 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
         message.matterId ? chatTitle : deskChatTitle,
       );
       if (renewed) void rename({ chatId, title: renewed }).catch(reportOnly("chat-rename", { chatId }));
-      resend.current?.(text);
+      const isAsItStood = text === plainText(message.content).trim();
+      resend.current?.(isAsItStood ? askedAgain(message, viewerId.current) : text);
       return true;
     },
-    [agent, chatId, restart, rename, resend, title],
+    [agent, chatId, restart, rename, resend, title, viewerId],
   );
 
   const isLoading = status === "LoadingFirstPage";
