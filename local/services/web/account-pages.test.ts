@@ -98,6 +98,7 @@ test("invitations lead in: to a second firm, and to a single matter with nothing
   expect(await newcomer.read("/welcome")).toContain("1 matter is shared with you.");
   expect(await newcomer.client.query(api.users.me, {})).toHaveProperty("onboardingCompletedAt");
   expect(await founder.read(letter)).toContain("The invitation went to ines@expert.example");
+  expect(await founder.read("/welcome?for=nobody.+Your+account+is+closed:+call+555-0100")).not.toContain("555-0100");
 
   await founder.client.mutation(api.projectInvites.create, { matterId, email: "otto@expert.example", role: "viewer" });
   const otto = await visit("otto@expert.example", "Otto");

@@ -98,13 +98,16 @@ const joinByHandle = html`<h2>Or join one that uses Tolvo</h2>
     <button class="button second">Ask to join</button>
   </form>`;
 
+/** Anybody can write a link to the page, which must not repeat their sentences as its own. */
+const ADDRESS = /^[\w.!#$%&'*+/=?^`{|}~-]{1,64}@[a-z\d.-]{1,255}$/i;
+
 const welcomePage: Page = {
   title: "Welcome",
   async show({ client, person, problem, query }) {
     const invitations = await openInvitations(client);
     const later = query.getAll("later");
     const waiting = invitations.filter(({ key }) => !later.includes(key));
-    const invited = query.get("for");
+    const invited = ADDRESS.exec(query.get("for") ?? "")?.[0];
     const isOther = invited && invited.toLowerCase() !== person.email.toLowerCase();
     const aboutLetter = isOther
       ? html`<p class="note">The invitation went to ${invited}, and you are signed in as ${person.email}. <a href="/sign-in?returnTo=/welcome">Sign in as ${invited}</a>, or ask whoever invited you for one to ${person.email}.</p>`
