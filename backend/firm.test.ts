@@ -80,7 +80,8 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   await nora.mutation(api.joinRequests.ask, { handle: "whitcombe" });
   vi.advanceTimersByTime(1);
   await backend.finishInProgressScheduledFunctions();
-  expect(mail).toMatchObject([{ to: "owner@firm.example", subject: "Nora Lind asks to join Whitcombe & Okafor" }]);
+  const subject = "Nora Lind (new@firm.example) asks to join Whitcombe & Okafor";
+  expect(mail).toMatchObject([{ to: "owner@firm.example", subject }]);
 
   // Whoever else comes to the same address later locks nobody out.
   await backend.withIdentity({ ...identity, subject: "subject-other", emailVerified: true }).action(sync, {});

@@ -165,10 +165,11 @@ async function joinRequest(
   const user = request?.status === "open" ? await ctx.db.get(request.userId) : null;
   const firm = request && (await ctx.db.get(request.organizationId));
   if (!admin || !user || !firm) return null;
+  const asks = `${await senderOf(ctx, user._id)} asks to join ${firm.name}`;
   return {
     to: admin.email,
-    subject: `${nameInMail(personName(user))} asks to join ${firm.name}`,
-    text: `${await senderOf(ctx, user._id)} asks to join ${firm.name} on Tolvo Law.\n\nApprove or decline it on the Team page.`,
+    subject: asks,
+    text: `${asks} on Tolvo Law.\n\nApprove or decline it on the Team page.`,
   };
 }
 
@@ -233,7 +234,7 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
   const firmIds = [...new Set(lines.map(({ firmId }) => firmId))];
   // Whoever works in one firm knows which it is.
   const named = firmIds.length > 1 ? await Promise.all(firmIds.map((id) => ctx.db.get(id))) : [];
-  const firmOf = new Map(named.map((firm) => [firm?._id, `, ${firm?.name}`]));
+  const firmOf = new Map(named.map((firm) => [firm?._id, `, ${nameInMail(firm?.name ?? "")}`]));
   const list = lines.sort((a, b) => a.at - b.at).map(({ text, firmId }) => `- ${text}${firmOf.get(firmId) ?? ""}`);
   const count = counted(lines.length, "deadline");
   const text = [
