@@ -1,10 +1,16 @@
-/** After a road that failed, the next one gets an application that was started anew. */
+/** A road that failed leaves a picture of the main window, and the next one an application that was started anew. */
 import { beforeEach, onTestFinished } from "vitest";
-import { restart } from "./application";
+import { mainWindow, restart, screenshot } from "./application";
 
 beforeEach(() => {
-  // It may have left the application signed out, or none at all.
   onTestFinished(async ({ task }) => {
-    if (task.result?.state === "fail") await restart("kill");
+    if (task.result?.state !== "fail") return;
+    // There may be no window any more.
+    await mainWindow().then(
+      (page) => screenshot(page, `failed ${task.name} main window`),
+      () => undefined,
+    );
+    // It may have left the application signed out, or none at all.
+    await restart("kill");
   });
 });
