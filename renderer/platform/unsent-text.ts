@@ -96,7 +96,7 @@ export function keepDraftsForNextStart(): void {
   });
 }
 
-/** Whoever signs in next on this computer finds none of another person's words in the composer. */
+/** Whoever signs in next on this computer finds none of another person's words in the composer, and asks none of them. */
 export function claimDrafts(userId: string): void {
   if (owner === userId) return;
   owner = userId;
@@ -104,7 +104,7 @@ export function claimDrafts(userId: string): void {
   if (isKeeper) awaitDrafts();
   try {
     if (sessionStorage.getItem(OWNER_KEY) !== userId) {
-      for (const key of draftKeys()) sessionStorage.removeItem(key);
+      sessionStorage.clear(); // A question that was handed to a chat may wait there too.
       sessionStorage.setItem(OWNER_KEY, userId);
     }
     takeUpDrafts();

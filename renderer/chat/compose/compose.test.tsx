@@ -2,6 +2,7 @@
 import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { consumePendingDeskAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/unsent-text";
 import { importBannerState } from "./import-banner";
 import { useArrivedQuestion } from "./use-arrived-question";
@@ -188,8 +189,10 @@ test("what is being written in a chat when somebody deletes it comes up in the n
 test("a draft waits for the person who wrote it, and for nobody else", () => {
   claimDrafts("daniel");
   storeDraft(chatDraftKey("c1"), "Half a question");
+  setPendingDeskAsk("firm", "A question that was handed over");
   claimDrafts("daniel");
   expect(readDraft(chatDraftKey("c1"))).toBe("Half a question");
   claimDrafts("priya");
   expect(readDraft(chatDraftKey("c1"))).toBe("");
+  expect(consumePendingDeskAsk("firm")).toBeUndefined();
 });
