@@ -1,5 +1,6 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { byTeammate } from "../shared/by-teammate";
 import { api, internal } from "./_generated/api";
 import { openFirm } from "./firm.fixture";
 
@@ -182,4 +183,31 @@ test("a paper's cases are held against their opinions, and a model's word counts
     const report = await review(`${lujan} ${more} Lujan v. Defenders of Wildlife, 504 U.S. 555, 560 (1992).`);
     expect(report?.holdings, more).toMatchObject([{ quotesFound: false }]);
   }
+});
+
+test("who asks a colleague's question again doesn't sign the paper in the colleague's place", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFirm();
+  const chatId = await as("lead").mutation(api.chats.createChat, { matterId });
+  const documentId = await backend.run((ctx) =>
+    ctx.db.insert("documents", {
+      organizationId,
+      matterId,
+      filename: "Letter.docx",
+      fileType: "docx",
+      sizeBytes: 1,
+      storageKey: "0",
+      source: "generated",
+      status: "ready",
+      uploadedBy: people.lead,
+      updatedAt: 1,
+      generatedFromChatId: chatId,
+    }),
+  );
+  const signers = async (content: string) => {
+    await as("lead").mutation(api.chats.queueUserMessage, { chatId, content });
+    return (await backend.query(internal.reviews.read, { documentId, storageKey: "0" }))?.signature;
+  };
+  const question = "Draft the letter for my signature.";
+  expect(await signers(byTeammate("Priya", question))).toEqual([]);
+  expect(await signers(question)).toHaveLength(1);
 });

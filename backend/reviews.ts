@@ -1,5 +1,6 @@
 /** Reviews each new version of a generated paper: its layout, its placeholders, and whether what it cites is there. */
 import { v } from "convex/values";
+import { isByTeammate } from "../shared/by-teammate";
 import { sanitizePathSegment } from "../shared/disk-file-names";
 import { findRecordCites } from "../shared/legal/record-quotes/record-cites";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
@@ -196,9 +197,10 @@ const OWN_SIGNATURE =
 /** The signatures of those who have said in the chat that they sign the paper themselves. */
 async function askedToSign(ctx: QueryCtx, chatId: Id<"chats">): Promise<string[]> {
   const messages = ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", chatId));
-  const asking = (await messages.order("desc").take(MESSAGES_READ)).filter(
-    ({ role, content }) => role === "user" && OWN_SIGNATURE.test(JSON.stringify(content)),
-  );
+  const asking = (await messages.order("desc").take(MESSAGES_READ)).filter(({ role, content }) => {
+    const said = JSON.stringify(content);
+    return role === "user" && OWN_SIGNATURE.test(said) && !isByTeammate(said);
+  });
   const signers = new Set(asking.map(({ authorUserId }) => authorUserId));
   const names = await Promise.all([...signers].map((userId) => nameOfUser(ctx, userId)));
   return names.flatMap((name) => (name ? `/s/ ${name}` : []));
