@@ -25,8 +25,11 @@ export function shortenSegment(segment: string): string {
   const room = MAX_SEGMENT_BYTES - new TextEncoder().encode(extension).length;
   // As if more were to come: so half a character at the end is left out.
   const stem = new TextDecoder().decode(bytes.subarray(0, room), { stream: true });
-  return stem.replace(/[. ]+$/, "") + extension;
+  return extension ? stem.replace(/[. ]+$/, "") + extension : cutEnd(stem);
 }
+
+/** What is left of a cut name has no ending that the whole one hadn't: "….exe, signed" must not become a program. */
+export const cutEnd = (start: string): string => start.replace(/[. ]+$/, "").replace(/\.(?=[\w-]{1,20}$)/, "_");
 
 export function sanitizeRelPath(path: string): string {
   return path

@@ -21,6 +21,7 @@ test.each([
   ["nul .txt", "_nul .txt"],
   [`${"é".repeat(200)}.pdf`, `${"é".repeat(118)}.pdf`],
   [`x${"報".repeat(90)}`, `x${"報".repeat(79)}`],
+  [`${"a".repeat(236)}.exe, signed by both`, `${"a".repeat(236)}_exe`],
 ])("segment %j becomes %j", (segment, clean) => expect(sanitizePathSegment(segment)).toBe(clean));
 
 const doc = (id: string, filename: string, createdAt = 0, relativePath?: string) => ({

@@ -27,6 +27,7 @@ test.each([
   ["con.tar.gz", "con.tar.gz"],
   ["a".repeat(300), "a".repeat(200)],
   [`${"a".repeat(300)}.pdf`, `${"a".repeat(196)}.pdf`],
+  [`${"a".repeat(196)}.exe, signed by both`, `${"a".repeat(196)}_exe`],
   // Disks count bytes.
   [`${"令".repeat(100)}.pdf`, `${"令".repeat(78)}.pdf`],
 ])("%j is written as %j", (name, safe) => expect(sanitizeFilename(name)).toBe(safe));

@@ -1,7 +1,7 @@
 /** Rules for the names of files that this process writes, offers to save or opens. */
 import { extname, parse } from "node:path";
 import { cutText } from "../../shared/cut-text";
-import { shortenSegment } from "../../shared/disk-file-names";
+import { cutEnd, shortenSegment } from "../../shared/disk-file-names";
 
 const KIND_NAMES: Record<string, string> = {
   ".docx": "Word Document",
@@ -40,7 +40,8 @@ function safeName(name: string, unsafe: RegExp): string {
 /** Without its extension a paper could no longer be opened. */
 function cutName(name: string): string {
   if (name.length <= MAX_NAME_CHARS) return name;
-  const extension = plainExtension(name) ? extname(name) : "";
+  if (!plainExtension(name)) return cutEnd(cutText(name, MAX_NAME_CHARS));
+  const extension = extname(name);
   return cutText(name, MAX_NAME_CHARS - extension.length) + extension;
 }
 
