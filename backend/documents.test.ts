@@ -345,6 +345,8 @@ test("nobody registers a file that wasn't uploaded for them", async () => {
   expect(await codeOf(as("lead").mutation(api.documents.create, { ...file, storageKey: "org_x/secret" }))).toBe(
     "FORBIDDEN",
   );
+  const disguised = { ...file, relativePath: "Orders/Order.pdf.lnk" };
+  expect(await codeOf(as("lead").mutation(api.documents.create, disguised))).toBe("INVALID");
   expect(await codeOf(ticketFor("guest", "Order.pdf"))).toBe("FORBIDDEN");
 });
 

@@ -66,7 +66,8 @@ export async function registerDocument(
   fields: NewDocument,
   version: VersionFacts = { source: "upload", byAgent: false },
 ): Promise<Id<"documents">> {
-  const refused = blockedKindFor(fields.filename);
+  // On people's computers the file gets the name that its path ends with.
+  const refused = blockedKindFor(fields.filename) ?? blockedKindFor(fields.relativePath ?? "");
   if (refused) return invalid(refused.message);
   const { filename, relativePath, sourcePath, contentHash } = fields;
   refuseEndless({ filename, relativePath, sourcePath, contentHash });
