@@ -97,6 +97,13 @@ test("a chat keeps its session and reads its prompt anew, until somebody else si
   expect(built[0]?.abort.signal.aborted).toBe(true);
 });
 
+test("a chat that was moved to a matter works there, and no longer in its user's own folder", async () => {
+  const table = setUp();
+  await table.startTurn(turn("one"), () => undefined);
+  await table.startTurn({ ...turn("two"), matterId: "m2" }, () => undefined);
+  expect(built.map(({ abort }) => abort.signal.aborted)).toEqual([true, false]);
+});
+
 test("what the host has changed since the last reply is told once, before the next message", async () => {
   const table = setUp();
   table.tellAssistant("c1", "An authority was filled in.");

@@ -122,11 +122,15 @@ export function createTurnTable({
     session.abort.abort();
   }
 
-  /** The chat's session, unless it is busy, stopped or somebody else's; such a one is ended. */
-  function takeReusable(chatId: string, owner: SessionOwner | undefined): AgentSession | undefined {
+  /** The chat's session, unless it is busy, stopped, somebody else's or from before the chat was moved: it is ended. */
+  function takeReusable(
+    { conversationId: chatId, matterId }: AgentStartParams,
+    owner: SessionOwner | undefined,
+  ): AgentSession | undefined {
     const session = sessions.get(chatId);
     if (!session) return undefined;
-    const isUsable = !session.running && !session.abort.signal.aborted && canReuseSession(session.owner, owner);
+    const isFree = !session.running && !session.abort.signal.aborted;
+    const isUsable = isFree && session.matterId === matterId && canReuseSession(session.owner, owner);
     if (!isUsable) end(chatId, session);
     return isUsable ? session : undefined;
   }
@@ -135,7 +139,7 @@ export function createTurnTable({
   async function prepare(params: AgentStartParams, onUpdate: OnUpdate, stop: AbortSignal) {
     const { conversationId: chatId, matterId, message } = params;
     const owner = currentOwner();
-    const reused = takeReusable(chatId, owner);
+    const reused = takeReusable(params, owner);
     // Read while the turn waits for its documents, not after.
     const read = reused && {
       at: now(),
