@@ -61,10 +61,14 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await stayWithDraft(other);
   await paperCard(other, PAPERS[0]).click();
   await expect.poll(() => paragraph(other).innerText()).toContain("Here");
-  await other.locator(".tde-court-caption").getByText("CALLOWAY FARMS, INC.").click();
+  // The first press sets the caret where it lands.
+  const name = other.locator(".tde-court-caption").getByText("CALLOWAY FARMS, INC.");
+  await name.click({ position: { x: 1, y: 8 } });
+  await other.keyboard.type("THE ");
   await other.keyboard.press("End");
   await other.keyboard.type(" AND SONS");
-  await expect.poll(() => page.locator(".tde-court-caption").innerText()).toContain("INC. AND SONS,");
+  const caption = page.locator(".tde-court-caption");
+  await expect.poll(() => caption.innerText()).toContain("THE CALLOWAY FARMS, INC. AND SONS,");
 
   const change = `s=open("${SPEC}").read();open("${SPEC}","w").write(s.replace("extends the time","extends that time"))`;
   const read = PAPERS.map((name) => ({ tool: "readDocument", input: { path: `Generated Documents/${name}.docx` } }));

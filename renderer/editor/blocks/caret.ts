@@ -20,14 +20,17 @@ export function carryCaret(caret: number, before: string, after: string): number
   return caret + shift;
 }
 
-export function placeCaret(element: HTMLElement, offset: number): void {
+/** Selects what lies between the caret and `anchor`, if that is another place. */
+export function placeCaret(element: HTMLElement, offset: number, anchor = offset): void {
   // Drawn marks part the text; a caret is placed by letters.
   if (element.childNodes.length !== 1 || element.firstChild?.nodeType !== Node.TEXT_NODE) {
     element.textContent = element.textContent || "";
     if (!element.firstChild) element.append("");
   }
   const text = element.firstChild;
-  if (text) document.getSelection()?.collapse(text, Math.min(Math.max(0, offset), text.textContent?.length ?? 0));
+  if (!text) return;
+  const within = (place: number) => Math.min(Math.max(0, place), text.textContent?.length ?? 0);
+  document.getSelection()?.setBaseAndExtent(text, within(anchor), text, within(offset));
 }
 
 export function offsetAtPoint(element: HTMLElement, x: number, y: number): number | undefined {

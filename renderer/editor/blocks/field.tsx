@@ -45,6 +45,8 @@ export function Field(props: FieldProps) {
   const Tag = as === "line" ? "div" : "span";
   const element = useRef<HTMLElement>(null);
   const isFocused = useRef(false);
+  /** Meanwhile the browser sets the caret by the text it found under the pointer, which therefore must stay. */
+  const isPressed = useRef(false);
   /** What stands in the field: a colleague's change may have come that has not been drawn yet. */
   const drawn = useRef("");
   const key = keyOf(path);
@@ -59,7 +61,7 @@ export function Field(props: FieldProps) {
     const before = drawn.current;
     drawn.current = shown;
     if (isFixed || !isFocused.current) drawInline(field, layOut(shown));
-    else if (field.textContent !== shown) {
+    else if (!isPressed.current && field.textContent !== shown) {
       const caret = caretOffset(field)?.start ?? before.length;
       field.textContent = shown;
       placeCaret(field, carryCaret(caret, before, shown));
@@ -81,10 +83,26 @@ export function Field(props: FieldProps) {
     const field = element.current;
     if (!field) return;
     isFocused.current = true;
-    if (field.textContent === shown && field.childElementCount === 0) return;
-    const caret = caretOffset(field)?.start ?? shown.length;
-    field.textContent = shown;
-    placeCaret(field, caret);
+    const [before, text] = [field.textContent ?? "", drawn.current];
+    if (isPressed.current || (before === text && field.childElementCount === 0)) return;
+    const { start, end } = caretOffset(field) ?? { start: before.length, end: before.length };
+    const places = [start, end].map((place) => carryCaret(place, before, text)) as [number, number];
+    if (document.getSelection()?.direction === "backward") places.reverse();
+    field.textContent = text;
+    placeCaret(field, places[1], places[0]);
+  }
+
+  function press() {
+    isPressed.current = true;
+    const listeners = new AbortController();
+    const release = () => {
+      listeners.abort();
+      isPressed.current = false;
+      if (isFocused.current) takeFocus();
+    };
+    // A press that opens a menu or drags words away has no other end.
+    for (const name of ["mouseup", "contextmenu", "keydown"])
+      document.addEventListener(name, release, { capture: true, signal: listeners.signal });
   }
 
   if (isFixed) {
@@ -114,6 +132,7 @@ export function Field(props: FieldProps) {
       suppressContentEditableWarning
       className={`tde-court-field ${className}`}
       style={style}
+      onMouseDown={press}
       onFocus={takeFocus}
       onBlur={() => {
         isFocused.current = false;
