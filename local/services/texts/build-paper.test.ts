@@ -1,5 +1,6 @@
 /** A paper of our own that somebody has changed in Word is saved in that file, and built anew only as long as nobody has. */
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
@@ -9,6 +10,8 @@ import { buildPaper } from "../../../backend/lib/reading/readingService";
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
 import { currentEditorStructure } from "../../../main/legal/word/editor-structure";
 import { docToPaper, paperToDoc, readPaper } from "../../../shared/editor/paper";
+import { wordToPaper } from "../../../shared/editor/word-to-paper";
+import { AS_PRINTED, readLines } from "../../../shared/word/paragraphs";
 import { createClock } from "../clock";
 import { type Storage, startStorage } from "../storage";
 
@@ -42,7 +45,8 @@ const SPEC = {
 /** What a lawyer sees of a saved file, and the structure that the next edit begins with. */
 async function edit(bytes: Uint8Array, change: (text: string) => string) {
   const earlierSpec = currentEditorStructure(bytes)?.spec ?? "";
-  const paper = readPaper(earlierSpec);
+  const read = earlierSpec ? undefined : wordToPaper(bytes.slice().buffer);
+  const paper = read?.ok ? read.paper : readPaper(earlierSpec);
   const doc = paper && paperToDoc(paper);
   if (!doc) throw new Error("The editor can't open this paper.");
   await storage.objects.put("earlier", [bytes], "docx");
@@ -100,3 +104,45 @@ test("a paper is never built on a file that its structure names", async () => {
   const got = unzipSync(await build("own", { letterhead: { template: closed, is_filled: true } }));
   expect(Object.values(got).map((part) => strFromU8(part))).not.toContainEqual(expect.stringContaining("4,200,000"));
 });
+
+test("the head of a letter's later pages says the date and recipient that were written on its first", async () => {
+  const recipient = ["Dale O'Neil, Esq.", "Reyes & Kline", "Miami, Florida 33301"];
+  const blocks = Array.from({ length: 40 }, () => ({ type: "paragraph", text: "Rent is due each month. ".repeat(5) }));
+  const letter = { date: "January 4, 2027", recipient, re: "Rent", salutation: "Dear Mr. O'Neil:", signer: ["Ada"] };
+  const edits = (spec: string) =>
+    spec
+      .replace("January 4", "January 6")
+      .replace(/Dale O.Neil, Esq\.(.*?)Dear Mr. O.Neil/, "Ann & Bo Poe$1Dear Ms. Poe");
+  const headOf = (bytes: Uint8Array) => readLines(openWordFile(bytes)?.text("word/header1.xml") ?? "", AS_PRINTED);
+  const inWord = (bytes: Uint8Array, part: string, from: string, to: string) =>
+    withTexts(bytes, new Map([[part, openWordFile(bytes)?.text(part)?.replace(from, to) ?? ""]])) as Uint8Array;
+
+  const built = buildLetter({ ...letter, blocks });
+  expect(headOf(built)).toEqual(["Dale O'Neil, Esq.", "January 4, 2027", "Page 2", ""]);
+  const once = await edit(built, edits);
+  expect(headOf(once.saved)).toEqual(["Ann & Bo Poe", "January 6, 2027", "Page 2", ""]);
+  const again = (spec: string) => spec.replace("January 6, 2027", 'May 1, 2027","VIA EMAIL').replace("Miami", "Tampa");
+  const twice = await edit(once.saved, again);
+  expect(headOf(twice.saved)).toEqual(["Ann & Bo Poe", "May 1, 2027", "Page 2", ""]);
+  // Also where somebody has set its text in Word, or another program has left out how it was built.
+  const set = inWord(built, DOCUMENT, "<w:r><w:t", "<w:r><w:rPr><w:i/></w:rPr><w:t");
+  const foreign = withTexts(built, new Map([["customXml/tolvoStructure.xml", "<none/>"]])) as Uint8Array;
+  for (const bytes of [set, foreign]) {
+    expect(headOf((await edit(bytes, edits)).saved)).toEqual(["Ann & Bo Poe", "January 6, 2027", "Page 2", ""]);
+  }
+  const beside = inWord(built, "word/header1.xml", "O'Neil, Esq.", "O'Neil, Esq.</w:t><w:tab/><w:t>January 4, 2027");
+  expect(headOf((await edit(beside, edits)).saved)?.[0]).toBe("Ann & Bo Poe\tJanuary 6, 2027");
+  // What somebody wrote into the head themselves is theirs.
+  const own = inWord(built, "word/header1.xml", "January 4", "Sent on January 4");
+  expect(headOf((await edit(own, edits)).saved)).toEqual(["Ann & Bo Poe", "Sent on January 4, 2027", "Page 2", ""]);
+});
+
+/** As the assistant does. */
+function buildLetter(letter: object): Uint8Array {
+  const [source, output] = [join(folder, "letter.json"), join(folder, "letter.docx")];
+  writeFileSync(source, JSON.stringify(letter));
+  execFileSync("python3", ["resources/skills/demand-letter/make_letter.py", source, output], {
+    env: { ...process.env, HOME: folder },
+  });
+  return readFileSync(output);
+}

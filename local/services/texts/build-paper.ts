@@ -41,13 +41,14 @@ export async function buildPaper(
   const build = (paper: PaperSpec) =>
     buildAnew(objects, { ...paper, ...(rules && { court_record: rules }) }, paper.stationery && earlier);
   const isChanged = earlier && !spec.document && (await workOnWord(targetKey, "isChangedInWord", earlier));
-  const before = isChanged ? readPaper(earlierSpec) : undefined;
+  const before = readPaper(earlierSpec);
   const { font, font_size: preferredSizePt } = rules ?? {};
   const made = await workOnWord(targetKey, "finishPaper", {
     earlier,
     document: spec.document,
-    before: before && (await build(before)),
+    before: isChanged && before ? await build(before) : undefined,
     after: spec.document ? undefined : await build(spec),
+    texts: { before, after: spec },
     check: { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt },
   });
   if ("refusal" in made) return { sizeBytes: 0, failures: [], ...made };

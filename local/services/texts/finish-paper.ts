@@ -3,8 +3,10 @@ import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gat
 import { structureFor } from "../../../main/legal/word/built-paper";
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
 import { fromStored, type StoredDocument, storedForm } from "../../../shared/editor/compact";
+import { type PaperSpec, paperToDoc } from "../../../shared/editor/paper";
 import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
 import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
+import { followFirstPage } from "./letter-heads";
 
 type Made = { bytes: Uint8Array } | { refusal: string };
 
@@ -17,15 +19,19 @@ export type PaperToFinish = {
   before: Uint8Array | undefined;
   /** Built anew with the edits. */
   after: Uint8Array | undefined;
+  /** The text before the edits, unless it is changed in place, and with them. */
+  texts: { before: PaperSpec | undefined; after: PaperSpec };
   check: Parameters<typeof courtFormatGate>[1];
 };
 
-export function finishPaper({ earlier, document, before, after, check }: PaperToFinish) {
-  const made = document
+export function finishPaper({ earlier, document, before, after, texts, check }: PaperToFinish) {
+  const written = document
     ? changeInPlace(earlier, (textOf) => saveInWord(textOf, fromStored(document)))
     : earlier && before && after
       ? carryOver(earlier, before, after)
       : { bytes: after ?? new Uint8Array() };
+  if ("refusal" in written) return written;
+  const made = earlier ? withLetterHeads(earlier, written.bytes, texts) : written;
   if ("refusal" in made) return made;
   const { violation, checkedAgainst } = courtFormatGate(made.bytes, check);
   return {
@@ -42,10 +48,32 @@ function readDocument(bytes: Uint8Array): StoredDocument | undefined {
   return file && storedForm({ type: "doc", content: shownBlocks(file) });
 }
 
-function changeInPlace(earlier: Uint8Array | undefined, save: (textOf: PartText) => Saved): Made {
+function withLetterHeads(earlier: Uint8Array, written: Uint8Array, texts: PaperToFinish["texts"]): Made {
+  if (!LETTER_LINE.test(openWordFile(earlier)?.text(DOCUMENT) ?? "")) return { bytes: written };
+  const document = texts.after.document && readDocument(earlier);
+  const before = document ? paperToDoc({ sections: [], document }) : texts.before && paperToDoc(texts.before);
+  const after = paperToDoc(texts.after);
+  if (!before || !after) return { bytes: written };
+  return changeInPlace(written, (textOf, names) => {
+    const changed = new Map<string, string>();
+    for (const name of names.filter((part) => /^word\/header\d*\.xml$/.test(part))) {
+      const header = textOf(name) ?? "";
+      const followed = followFirstPage(header, before, after);
+      if (followed !== header) changed.set(name, followed);
+    }
+    return { ok: true, changed };
+  });
+}
+
+/** Our builder sets the address of a letter in this style, and a letterhead has it under a name of its own. */
+const LETTER_LINE = /<w:pStyle w:val="(?:Tolvo)?LetterLine"/;
+
+type Save = (textOf: PartText, names: readonly string[]) => Saved;
+
+function changeInPlace(earlier: Uint8Array | undefined, save: Save): Made {
   const file = earlier && openWordFile(earlier);
   if (!earlier || !file) return { refusal: "Its Word file can't be read any more." };
-  const saved = save(file.text);
+  const saved = save(file.text, file.names);
   if (!saved.ok) return { refusal: saved.reason };
   const bytes = saved.changed.size === 0 ? earlier : withTexts(earlier, saved.changed);
   return bytes ? { bytes } : { refusal: "A part of its Word file is damaged." };
