@@ -19,7 +19,8 @@ const SAID: Readonly<Record<string, PartyRole>> = {
 
 export function proposedSide(found: Found, cast: readonly Found[], people: readonly Known[]): PartyRole | undefined {
   const said = SAID[found.role?.toLowerCase() ?? ""];
-  const side = sideInCaption(found);
+  const represented = COUNSEL_FOR.exec(found.role ?? "")?.[1];
+  const side = sideInCaption({ role: represented ?? found.role });
   if (said || !side) return said;
   // Whoever stands across from the client in the caption, or beside a known opponent, is against the client.
   const roles = new Map(people.map(({ name, role }) => [nameKey(name), role]));
@@ -29,10 +30,13 @@ export function proposedSide(found: Found, cast: readonly Found[], people: reado
       otherSide && ((role === "client" && otherSide !== side) || (role === "opposing_party" && otherSide === side))
     );
   });
-  return isAgainst ? "opposing_party" : undefined;
+  if (!isAgainst) return undefined;
+  return represented ? "opposing_counsel" : "opposing_party";
 }
 
-function sideInCaption({ role = "" }: Found): "first" | "second" | undefined {
+const COUNSEL_FOR = /^(?:counsel|attorneys?) for (?:the )?(.+)$/i;
+
+function sideInCaption({ role = "" }: Pick<Found, "role">): "first" | "second" | undefined {
   if (/^(?:plaintiff|petitioner|claimant)s?$/i.test(role)) return "first";
   return /^(?:defendant|respondent)s?$/i.test(role) ? "second" : undefined;
 }
