@@ -12,6 +12,7 @@ function Page() {
   const [rows, setRows] = useState(["Serve", "File", "Call"]);
   const [leaving, setLeaving] = useState<string>();
   const [isMoving, setIsMoving] = useState(false);
+  const [isDirty, setIsDirty] = useState(true);
   const [isBusy, setIsBusy] = useState(false);
   return (
     <main>
@@ -44,6 +45,11 @@ function Page() {
             </button>
           </div>
         )}
+        {isDirty && (
+          <button type="button" onClick={() => setTimeout(() => setIsDirty(false), 20)}>
+            Save
+          </button>
+        )}
         <button
           type="button"
           disabled={isBusy}
@@ -54,6 +60,10 @@ function Page() {
         >
           Check
         </button>
+        {/* biome-ignore lint/a11y/useSemanticElements: a paper holds more than letters */}
+        <div role="textbox" tabIndex={0} contentEditable suppressContentEditableWarning>
+          Motion
+        </div>
       </section>
     </main>
   );
@@ -79,4 +89,16 @@ test("by keyboard one stays in one's place when the pressed control goes or rest
   expect((await press("Move"))?.getAttribute("aria-label")).toBe("New client");
   expect((await press("Check"))?.textContent).toBe("Check");
   expect(await press("Serve", "pointer")).toBe(document.body);
+});
+
+test.each(["keys", "pointer"] as const)("a button that goes hands its keys to no other button, by %s", async (by) => {
+  render(<Page />);
+  expect((await press("Save", by))?.tagName).toBe(by === "keys" ? "SECTION" : "BODY");
+});
+
+test.each(["keys", "pointer"] as const)("whoever writes in a paper writes on when a button goes, by %s", async (by) => {
+  render(<Page />);
+  const paper = screen.getByRole("textbox");
+  paper.focus();
+  expect(await press("Save", by)).toBe(paper);
 });
