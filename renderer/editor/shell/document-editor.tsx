@@ -256,6 +256,39 @@ function useSuggestionEvents(frame: React.RefObject<HTMLDivElement | null>, edit
   }, [frame, editor]);
 }
 
+function elementAt({ view }: Editor, position: number): Element | null {
+  // A court block is one place in the text. What holds that place is the whole paper, whose middle shows other words.
+  const block = view.nodeDOM(position);
+  if (block instanceof Element) return block;
+  const { node } = view.domAtPos(position);
+  return node instanceof Element ? node : node.parentElement;
+}
+
+const AT_REST_MS = 500;
+
+/**
+ * Scrolls to a part of the paper. One that is only being opened still changes its scale and pages: until it rests, or
+ * the user goes elsewhere, the way is taken anew.
+ */
+function leadTo(element: Element): () => void {
+  const listeners = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const observer = new ResizeObserver(() => {
+    clearTimeout(timer);
+    timer = setTimeout(stop, AT_REST_MS);
+    element.scrollIntoView({ block: "center", behavior: "smooth" });
+  });
+  const stop = () => {
+    clearTimeout(timer);
+    observer.disconnect();
+    listeners.abort();
+  };
+  for (const name of ["pointerdown", "wheel", "keydown"])
+    document.addEventListener(name, stop, { capture: true, passive: true, signal: listeners.signal });
+  observer.observe(element.closest(".tde-sheet-wrap") ?? element);
+  return stop;
+}
+
 /** Marks what the user selects, and what the assistant points at. */
 function usePinning(editor: Editor, props: SyncedProps) {
   const { assistantHighlight, clearHighlightSignal = 0, onHighlight } = props;
@@ -273,12 +306,9 @@ function usePinning(editor: Editor, props: SyncedProps) {
     const range = findQuoteRange(editor.state.doc, quote, occurrence) ?? findQuoteRange(editor.state.doc, quote);
     const band = range ? undefined : findPageBand(editor.view.dom, quote);
     onSought.current?.(range !== undefined || band !== undefined || quote.trim().length < 3);
-    band?.scrollIntoView({ block: "center", behavior: "smooth" });
-    if (!range) return;
-    set.current(range);
-    const { node } = editor.view.domAtPos(range.from);
-    const element = node instanceof Element ? node : node.parentElement;
-    element?.scrollIntoView({ block: "center", behavior: "smooth" });
+    if (range) set.current(range);
+    const element = range ? elementAt(editor, range.from) : band;
+    return element ? leadTo(element) : undefined;
   }, [editor, quote, setAt, occurrence, set, onSought]);
   const cleared = useRef(clearHighlightSignal);
   useEffect(() => {
