@@ -104,7 +104,7 @@ export type BuiltPaper = {
   checkedAgainst?: string;
   /** Why there is no file: it would not say what was written. */
   refusal?: string;
-  /** A paper that was changed in place, as its new file tells it. */
+  /** A paper whose new file tells more than was sent: it was changed in place, or its head has followed its text. */
   spec?: string;
 };
 

@@ -60,7 +60,7 @@ async function edit(bytes: Uint8Array, change: (text: string) => string) {
   });
   expect(answer.refusal).toBe(undefined);
   const saved = await buffer(storage.objects.read("saved"));
-  return { saved, spec, xml: openWordFile(saved)?.text(DOCUMENT) ?? "" };
+  return { saved, spec, told: answer.spec, xml: openWordFile(saved)?.text(DOCUMENT) ?? "" };
 }
 
 test("what somebody highlights in Word outlives the edits here, also those of the caption", async () => {
@@ -132,6 +132,9 @@ test("the head of a letter's later pages says the date and recipient that were w
   }
   const beside = inWord(built, "word/header1.xml", "O'Neil, Esq.", "O'Neil, Esq.</w:t><w:tab/><w:t>January 4, 2027");
   expect(headOf((await edit(beside, edits)).saved)?.[0]).toBe("Ann & Bo Poe\tJanuary 6, 2027");
+  // The editor shows a head that stands on the first page as well.
+  const shown = await edit(inWord(built, DOCUMENT, "<w:titlePg/>", ""), (spec) => spec.replace(/"sections".*/, edits));
+  expect(readPaper(shown.told ?? "")?.stationery?.header).toContain("Ann & Bo Poe\nJanuary 6, 2027");
   // What somebody wrote into the head themselves is theirs.
   const own = inWord(built, "word/header1.xml", "January 4", "Sent on January 4");
   expect(headOf((await edit(own, edits)).saved)).toEqual(["Ann & Bo Poe", "Sent on January 4, 2027", "Page 2", ""]);

@@ -52,9 +52,14 @@ export async function buildPaper(
     check: { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt },
   });
   if ("refusal" in made) return { sizeBytes: 0, failures: [], ...made };
-  const { bytes, document, ...found } = made;
+  const { bytes, document, header, ...found } = made;
+  const read = { ...(document && { document }), ...(header && { stationery: { ...spec.stationery, header } }) };
   await objects.put(targetKey, [bytes], DOCX_MIME);
-  return { sizeBytes: bytes.length, ...found, ...(document && { spec: JSON.stringify({ ...spec, document }) }) };
+  return {
+    sizeBytes: bytes.length,
+    ...found,
+    ...((document || header) && { spec: JSON.stringify({ ...spec, ...read }) }),
+  };
 }
 
 /** With the same program that the assistant builds its papers with. */

@@ -6,6 +6,7 @@ import { fromStored, type StoredDocument, storedForm } from "../../../shared/edi
 import { type PaperSpec, paperToDoc } from "../../../shared/editor/paper";
 import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
 import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
+import { readStationery } from "../../../shared/editor/word-stationery";
 import { followFirstPage } from "./letter-heads";
 
 type Made = { bytes: Uint8Array } | { refusal: string };
@@ -33,14 +34,19 @@ export function finishPaper({ earlier, document, before, after, texts, check }: 
   if ("refusal" in written) return written;
   const made = earlier ? withLetterHeads(earlier, written.bytes, texts) : written;
   if ("refusal" in made) return made;
+  const header = made.bytes === written.bytes ? undefined : shownHeader(made.bytes);
   const { violation, checkedAgainst } = courtFormatGate(made.bytes, check);
   return {
     ...made,
     failures: (violation?.violations ?? []).map(({ message }) => ({ message })),
     ...(checkedAgainst && { checkedAgainst }),
     ...(document && { document: readDocument(made.bytes) ?? document }),
+    ...(header && { header }),
   };
 }
+
+/** On some letterheads the head of the later pages is that of the first, too. */
+const shownHeader = (bytes: Uint8Array) => readStationery(openWordFile(bytes)?.text ?? (() => undefined)).header;
 
 /** What somebody made a list of in the editor is one of Word's now, with its numbers. */
 function readDocument(bytes: Uint8Array): StoredDocument | undefined {
