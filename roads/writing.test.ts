@@ -18,7 +18,11 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await ask(page, "Draft a motion for partial summary judgment");
   await page.getByText("It drafts this one paper for the example firm").waitFor();
   const chat = await page.evaluate(() => location.hash.slice(1));
-  await paperCard(page, PAPERS[0]).click();
+  // What is still to be filled in comes into sight at the first press, which opens its paper.
+  await page.getByRole("button", { name: "[BAR NUMBER]" }).click();
+  const blank = page.locator("[data-tde-field]", { hasText: "[BAR NUMBER]" });
+  const isInSight = () => blank.evaluate((field) => field.getBoundingClientRect().bottom < innerHeight);
+  await expect.poll(isInSight).toBe(true);
   const paragraph = (window: typeof page) => window.locator(".tde-editor p", { hasText: "the movant is entitled" });
   await paragraph(page).click({ position: { x: 60, y: 8 } });
   // Who presses Tab to indent writes on in the same place, and Escape closes the menu and not the paper.
