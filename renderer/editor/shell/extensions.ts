@@ -24,6 +24,7 @@ import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
 import { OwnWords } from "../suggestions/own-words";
 import { PinnedHighlight } from "../suggestions/pinned-highlight";
 import { BlockEntry } from "./block-entry";
+import { FirstCaret } from "./first-caret";
 import { TabStays } from "./tab-key";
 
 const VIEWS: Partial<Record<string, ComponentType<ReactNodeViewProps>>> = {
@@ -71,6 +72,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     WordNumbers,
     WordLists,
     BlockEntry,
+    FirstCaret,
     TabStays,
   ];
 }
