@@ -26,3 +26,13 @@ test.each([
   editor.commands.keyboardShortcut("Backspace");
   expect(editor.state.doc.childCount).toBe(left);
 });
+
+test("a held Backspace takes the title and its line, and leaves the caption", () => {
+  const caption = { type: "courtCaption", attrs: { data: { court: ["Court"] } } };
+  const content = { type: "doc", content: [caption, { type: "paragraph" }, title] };
+  editor = new Editor({ extensions: documentExtensions({ extra: [FirstCaret] }), content });
+  editor.commands.setTextSelection(2);
+  for (const key of ["Backspace", "Backspace", "Mod-Backspace"]) editor.commands.keyboardShortcut(key);
+  expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(["courtCaption", "paragraph"]);
+  expect(editor.state.selection.$from.parent.textContent).toBe("Motion");
+});
