@@ -23,7 +23,7 @@ import {
   requireUser,
 } from "./access";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
-import { hadFirmsPaper, leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
+import { hadLetter, leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
 import {
   type DocumentRow,
   diskPlaceOf,
@@ -489,11 +489,11 @@ export const renameGenerated = mutation({
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     if (await findOtherSidesPaper(ctx, matter, to, document)) return { renamed: false };
     const byGuest = await isGuest(ctx, matter);
-    if (byGuest && (await hadFirmsPaper(ctx, matterId, to))) return { renamed: false };
+    if (byGuest && (await hadLetter(ctx, matterId, to))) return { renamed: false };
     if (byGuest) await refuseMoreRenames(ctx, matterId);
     const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
     await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });
-    await leaveTombstone(ctx, matterId, from, { movedTo: document._id, byGuest });
+    await leaveTombstone(ctx, matterId, from, document._id, { movedTo: document._id, byGuest });
     await removeTombstone(ctx, matterId, to);
     const drafts = ctx.db.query("liveDrafts").withIndex("by_document", (q) => q.eq("documentId", document._id));
     for (const draft of await drafts.collect()) await ctx.db.patch(draft._id, { path: to });

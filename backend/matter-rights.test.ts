@@ -684,6 +684,9 @@ test("a guest takes no name that the firm's letter had: a colleague may still wr
   expect(await save("lead", { byPerson: true, base: { contentUpdatedAt } })).toBe("done");
   const seen = await as("stranger").query(api.documents.listGenerated, { matterId });
   expect(seen.map((paper) => paper.sourcePath)).toEqual([draft.sourcePath]);
+  // Any other paper of theirs may come back after the firm has deleted it.
+  for (const { _id: documentId } of seen) await lead.mutation(api.documents.deleteDocument, { documentId });
+  expect(await save("stranger", draft)).toBe("done");
 });
 
 test("what an attorney notes of a party's web site stays with the firm", async () => {

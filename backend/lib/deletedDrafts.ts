@@ -1,6 +1,7 @@
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import type { DocumentRow } from "./documentRecords";
+import { engagementPapers } from "./engagementPapers";
 import { invalid } from "./errors";
 
 /** Tells members' computers that a draft of theirs was deleted here, and not merely never uploaded. */
@@ -8,10 +9,13 @@ export async function leaveTombstone(
   ctx: MutationCtx,
   matterId: Id<"projects">,
   sourcePath: string,
+  documentId: Id<"documents">,
   renamed: { movedTo?: Id<"documents">; byGuest?: boolean } = {},
 ): Promise<void> {
   await removeTombstone(ctx, matterId, sourcePath);
-  await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now(), ...renamed });
+  const wasLetter = (await engagementPapers(ctx, matterId)).has(documentId);
+  const tombstone = { matterId, sourcePath, deletedAt: Date.now(), ...renamed, ...(wasLetter && { wasLetter }) };
+  await ctx.db.insert("generatedTombstones", tombstone);
 }
 
 /** Members' computers read all tombstones of a matter at once, so guests may leave only so many. */
@@ -38,12 +42,14 @@ export async function findRenamed(
 }
 
 /**
- * Whether a paper of the firm's had this name. What a colleague still writes into an old copy of it is saved there, and
- * must not end beside a guest's paper: it may be an engagement letter.
+ * Whether an engagement letter had this name. What a colleague still writes into an old copy of it is saved there, and
+ * must not end beside a guest's paper, where the guest could read it.
  */
-export async function hadFirmsPaper(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<boolean> {
+export async function hadLetter(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<boolean> {
   const tombstones = await tombstonesAt(ctx, matterId, sourcePath).collect();
-  return tombstones.some(({ byGuest }) => !byGuest);
+  if (tombstones.length === 0) return false;
+  const letters = await engagementPapers(ctx, matterId);
+  return tombstones.some(({ wasLetter, movedTo }) => wasLetter || (movedTo && letters.has(movedTo)));
 }
 
 export async function removeTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {

@@ -8,7 +8,7 @@ import { audit } from "./writeAudit";
 /** Takes a document out of the matter or library for good. */
 export async function removeDocument(ctx: MutationCtx, document: DocumentRow): Promise<void> {
   const { _id: documentId, matterId, filename, fileType, sizeBytes } = document;
-  if (matterId && document.sourcePath) await leaveTombstone(ctx, matterId, document.sourcePath);
+  if (matterId && document.sourcePath) await leaveTombstone(ctx, matterId, document.sourcePath, document._id);
   const results = ctx.db.query("investigationResults").withIndex("by_document", (q) => q.eq("documentId", documentId));
   for (const result of await results.collect()) await ctx.db.patch(result._id, { removedFromFiles: true });
   const drafts = ctx.db.query("workProduct").withIndex("by_document", (q) => q.eq("documentId", documentId));

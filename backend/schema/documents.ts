@@ -359,6 +359,7 @@ export const documents = {
     deletedAt: v.number(),
     movedTo: v.optional(documentId),
     byGuest: maybeFlag,
+    wasLetter: maybeFlag,
   }).index("by_matter", ["matterId", "sourcePath"]),
 
   /** Every storage key that was given out, so that nobody registers a file that isn't theirs. */

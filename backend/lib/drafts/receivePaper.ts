@@ -9,7 +9,7 @@ import { isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
-import { findRenamed, hadFirmsPaper, removeTombstone } from "../deletedDrafts";
+import { findRenamed, hadLetter, removeTombstone } from "../deletedDrafts";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { closeCopy } from "../engagementPapers";
@@ -68,7 +68,7 @@ export async function receivePaper(
   const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findNamesake(ctx, matter, paper));
   if (!wanted) {
-    if (byGuest && (await hadFirmsPaper(ctx, matter._id, paper.sourcePath))) {
+    if (byGuest && (await hadLetter(ctx, matter._id, paper.sourcePath))) {
       return invalid("An earlier draft here had this name. Choose another one.");
     }
     const madeFrom = byAgent ? await adoptDraft(ctx, matter, paper) : null;
