@@ -149,3 +149,26 @@ function buildLetter(letter: object): Uint8Array {
   });
   return readFileSync(output);
 }
+
+test("a notary's certificate from before it stood in a frame is edited in its place", async () => {
+  const jurat = { text: ["Sworn to before me on ____."], lines: ["Notary Public"] };
+  const sections = [
+    { heading: "Facts", content },
+    { heading: "", content: [], signature: { lines: ["Ada"], jurat } },
+  ];
+  const unchanged = { earlierKey: "", earlierSpec: "" };
+  await buildPaper({ spec: JSON.stringify({ sections }), title: "Affidavit", targetKey: "sworn", ...unchanged });
+  const built = await buffer(storage.objects.read("sworn"));
+  const unframed = openWordFile(built)
+    ?.text(DOCUMENT)
+    ?.replace(/<w:tbl>(?:(?!<w:p>).)*(.*?)<\/w:tc><\/w:tr><\/w:tbl>/s, "$1")
+    .replace("The tenant", "The late tenant");
+  expect(unframed).not.toContain("<w:tbl>");
+  const earlier = withTexts(built, new Map([[DOCUMENT, unframed ?? ""]])) as Uint8Array;
+  const { xml } = await edit(earlier, (spec) => spec.replace("on ____", "on May 1"));
+  expect([xml.match(/Sworn to/g)?.length, xml.includes("on May 1."), xml.includes("late tenant")]).toEqual([
+    1,
+    true,
+    true,
+  ]);
+});

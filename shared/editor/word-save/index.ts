@@ -30,12 +30,20 @@ export function saveEdits(before: PartText, after: PartText, theirs: PartText): 
     return file && blocksOf(file);
   });
   if (!old || !now || !current) return failed("The Word file can't be read.");
-  const merged = carryEdits(old, now, current);
+  const [earlier, edited] = current.some(isFrame) ? [old, now] : [withoutFrames(old), withoutFrames(now)];
+  const merged = carryEdits(earlier, edited, current);
   // Where only the look was changed in Word, the words are those that were edited here.
   const isSameText = firstDifference(linesOf(old), linesOf(current)) === undefined;
   const lost = isSameText ? firstDifference(linesOf(now), linesOf(merged)) : undefined;
   return lost === undefined ? saveBlocks(theirs, merged) : failed(notSaid(lost));
 }
+
+/** Our builder sets a notary's certificate in one cell, which keeps it on one page. Papers built earlier have none. */
+const isFrame = (block: Node): boolean =>
+  block.type.name === "table" && block.childCount === 1 && block.firstChild?.childCount === 1;
+
+const withoutFrames = (blocks: readonly Node[]): Node[] =>
+  blocks.flatMap((block) => (isFrame(block) ? (block.firstChild?.firstChild?.children ?? []) : [block]));
 
 const blocksOf = (file: WordFile): Node[] => flatBlocks({ type: "doc", content: shownBlocks(file) }).map(nodeOf);
 
