@@ -7,7 +7,8 @@ import { NodeSelection, Selection } from "@tiptap/pm/state";
  */
 export const FirstCaret = Extension.create({
   name: "firstCaret",
-  priority: 200,
+  // After lists, whose number Backspace takes off first.
+  priority: 120,
   onCreate() {
     const { state, view } = this.editor;
     const first = Selection.findFrom(state.doc.resolve(0), 1, true);
