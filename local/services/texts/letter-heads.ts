@@ -34,13 +34,17 @@ const comparable = (text: string) =>
     .replace(/\u00a0/g, " ");
 
 const OPENING_PARAGRAPHS = 12;
+/** Behind it stand names, too, such as that of whoever signs: the firm's own letterhead may list them. */
+const GREETING = /^(?:dear|to whom)\b/i;
 
 /** How the paragraphs begin that a letter begins with: the date, the recipient's name. */
-const openingOf = (letter: Node): string[] =>
-  letter.children
+function openingOf(letter: Node): string[] {
+  const lines = letter.children
     .map((block) => block.textBetween(0, block.content.size, "\n", "\n").trim().split("\n", 1)[0] ?? "")
-    .filter(Boolean)
-    .slice(0, OPENING_PARAGRAPHS);
+    .filter(Boolean);
+  const greeting = lines.findIndex((line) => GREETING.test(line));
+  return lines.slice(0, greeting === -1 ? OPENING_PARAGRAPHS : greeting);
+}
 
 const DATE = /^\p{L}+ \d{1,2}, \d{4}$/u;
 
