@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { chromium, type Page } from "playwright-core";
 import { expect, onTestFinished } from "vitest";
-import { addresses, PATIENCE_MS, takeAsked } from "./application";
+import { addresses, PATIENCE_MS, screenshot, takeAsked } from "./application";
 import { withoutDeveloperSettings } from "./start";
 
 export type Colleague = { page: Page; stop: () => Promise<void> };
@@ -42,6 +42,10 @@ export async function startColleague(
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error("The colleague has no window.");
   page.setDefaultTimeout(PATIENCE_MS);
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === "fail")
+      await screenshot(page, `failed ${task.name} colleague ${child.pid}`).catch(() => undefined);
+  });
   return { page, stop };
 }
 
