@@ -15,13 +15,16 @@ export async function docxToPrintHtml(bytes: ArrayBuffer | Uint8Array<ArrayBuffe
   const buffer = bytes instanceof Uint8Array ? bytes.slice().buffer : bytes;
   const { body, styles } = await layOutWord(buffer, { isForPrint: true });
   const page = body.querySelector("section")?.style;
-  return buildPrintHtml(styles.innerHTML, cleanHtml(body.innerHTML), {
+  return buildPrintHtml(Array.from(styles.children, styleMarkup).join("\n"), cleanHtml(body.innerHTML), {
     width: page?.width,
     height: page?.minHeight,
     top: page?.paddingTop,
     bottom: page?.paddingBottom,
   });
 }
+
+/** Names of the file's typefaces stand in its styles, and must not end them: what follows would be read as markup. */
+const styleMarkup = ({ textContent }: Element) => `<style>${(textContent ?? "").replaceAll("<", "\\3c ")}</style>`;
 
 export function buildPrintHtml(styles: string, body: string, page: PrintGeometry): string {
   const [width, height] = [cssLength(page.width), cssLength(page.height)];

@@ -10,7 +10,7 @@ import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { numberParagraphs } from "./number-paragraphs";
 import { openWrappers } from "./open-wrappers";
 import { markPageNumbers, putPageNumbers } from "./page-numbers";
-import { buildPrintHtml } from "./print-html";
+import { buildPrintHtml, docxToPrintHtml } from "./print-html";
 import { cleanElement } from "./remove-what-loads-or-runs";
 
 test.each([
@@ -49,15 +49,33 @@ const OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationsh
 const run = (name: string, text: string) => `<w:r><w:${name} xml:space="preserve">${text}</w:${name}></w:r>`;
 const p = (content: string) => `<w:p>${content}</w:p>`;
 
-async function layOut(body: string) {
+const relation = (kind: string, target: string) =>
+  `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="r1" Type="${OFFICE}/${kind}" Target="${target}"/></Relationships>`;
+
+function wordFile(body: string, parts: Record<string, string> = {}): ArrayBuffer {
   const files = {
     "[Content_Types].xml": `<Types xmlns="${PACKAGE}/content-types"/>`,
-    "_rels/.rels": `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="r1" Type="${OFFICE}/officeDocument" Target="word/document.xml"/></Relationships>`,
+    "_rels/.rels": relation("officeDocument", "word/document.xml"),
     "word/document.xml": `<w:document ${W}><w:body>${body}</w:body></w:document>`,
+    ...parts,
   };
   const file = zipSync(Object.fromEntries(Object.entries(files).map(([name, xml]) => [name, strToU8(xml)])));
-  return layOutWord(file.slice().buffer);
+  return file.slice().buffer;
 }
+
+const layOut = (body: string) => layOutWord(wordFile(body));
+
+test("no typeface's name leads a printed page to somebody's server", async () => {
+  const typeface = "Book}&lt;/style&gt;&lt;meta http-equiv='refresh' content='0;url=https://x.example'&gt;";
+  const file = wordFile(p(run("t", "Words")), {
+    "word/_rels/document.xml.rels": relation("theme", "theme.xml"),
+    "word/theme.xml": `<a:theme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><a:themeElements><a:fontScheme><a:majorFont><a:latin typeface="${typeface}"/></a:majorFont></a:fontScheme></a:themeElements></a:theme>`,
+  });
+  const html = await docxToPrintHtml(file);
+  expect(html).toContain("x.example");
+  const page = new DOMParser().parseFromString(html, "text/html");
+  expect(page.querySelector("[http-equiv=refresh]")).toBeNull();
+});
 
 test("what the other side has changed shows, and a quotation is looked for in the words as they would stand", async () => {
   const changed = `<w:del w:id="1">${run("delText", "$2,000")}</w:del><w:ins w:id="2">${run("t", "$3,500")}</w:ins>`;
