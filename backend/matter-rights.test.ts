@@ -270,6 +270,40 @@ test("the log of a matter names who took it out of a pool from another one", asy
   expect(entry).toMatchObject({ action: "matter.parted", actor: { name: "paralegal" } });
 });
 
+test("nobody joins a deleted matter, or settles a conflict with it, so that its files are open once it is back", async () => {
+  const { backend, as, ids } = await openMatter();
+  const { matterId, organizationId, ownPoolId: poolId, associationId } = ids;
+  const owner = as("owner");
+  const [link, pool] = await backend.run((ctx) => Promise.all([ctx.db.get(associationId), ctx.db.get(poolId)]));
+  const [, zeta, moth] = pool?.memberIds ?? [];
+  const quince = link?.toMatterId;
+  if (!zeta || !moth || !quince) throw new Error("A joined matter is missing.");
+  await backend.run((ctx) =>
+    ctx.db.insert("matterTeam", { organizationId, matterId: moth, userId: ids.paralegal, role: "paralegal" }),
+  );
+  const whileDeleted = async (matterIds: Id<"projects">[], act: () => Promise<unknown>) => {
+    for (const id of matterIds) await owner.mutation(api.projects.softDelete, { matterId: id });
+    await act();
+    for (const id of matterIds) await owner.mutation(api.projects.restore, { matterId: id });
+    return (await owner.query(api.relatedMattersAgent.list, { matterId })).map(({ name }) => name);
+  };
+  const reviewPool = { poolId, addMatterIds: [], removeMatterIds: [], conflictsReviewed: true as const };
+  const seen = whileDeleted([zeta, quince], async () => {
+    expect(await codeOf(as("paralegal").mutation(api.matterPools.updatePool, reviewPool))).toBe("done");
+    expect(await codeOf(as("paralegal").mutation(api.matterAssociations.acknowledgeConflict, { associationId }))).toBe(
+      "NOT_FOUND",
+    );
+  });
+  expect(await seen).toEqual(["Moth"]);
+
+  await owner.mutation(api.matterAssociations.acknowledgeConflict, { associationId });
+  expect(await whileDeleted([quince], async () => undefined)).toEqual(["Quince", "Moth"]);
+  const partyId = (await owner.query(api.projects.get, { matterId: quince }))?.clientPartyId;
+  const opponent = { matterId, role: "opposing_party" as const, roleConflictReason: "Both have agreed to it." };
+  const oppose = async () => partyId && owner.mutation(api.matterParties.add, { ...opponent, partyId });
+  expect(await whileDeleted([quince], oppose)).toEqual(["Moth"]);
+});
+
 /** What ends the right of whoever sent an invitation, and what gives it back. */
 test.each([
   ["is suspended", { status: "suspended" as const }, { status: "active" as const }],

@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
-import { invalid, refuse } from "./lib/errors";
+import { invalid, notFound, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
 import { mutation } from "./lib/mutation";
 import {
@@ -102,6 +102,7 @@ export const acknowledgeConflict = mutation({
     if (!association) return;
     await requireRecord(ctx, "write", await ownEnd(ctx, association));
     const ends = await livingMatters(ctx, [association.fromMatterId, association.toMatterId]);
+    if (ends.length < 2) return notFound("The other matter is no longer there.");
     await requireEachSide(ctx, ends);
     await ctx.db.patch(associationId, { conflictReviewed: true });
     // Whoever asks later about the conflict may look at either matter.

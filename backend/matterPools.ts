@@ -149,12 +149,15 @@ async function changePool(
   const newIds = memberIds.filter((id) => !pool.memberIds.includes(id));
   // A matter that comes in anew was not part of what somebody had reviewed.
   const hasNew = newIds.length > 0;
-  if (hasNew || isReviewed) await requireEachSide(ctx, members);
+  const isJoined = hasNew || isReviewed;
+  if (isJoined) await requireEachSide(ctx, members);
+  // For a deleted matter nobody was asked: once it is back, its people join it anew.
+  const keptIds = isJoined ? members.map((member) => member._id) : memberIds;
   const conflictReviewed = isReviewed || (pool.conflictReviewed && !hasNew && spansClients(members));
   const name = change.name?.trim();
-  await ctx.db.patch(poolId, { memberIds, conflictReviewed, ...(name && { name }) });
+  await ctx.db.patch(poolId, { memberIds: keptIds, conflictReviewed, ...(name && { name }) });
   await logJoins(ctx, "matter.joined", newIds);
-  const goneIds = pool.memberIds.filter((id) => !memberIds.includes(id));
+  const goneIds = pool.memberIds.filter((id) => !keptIds.includes(id));
   await logJoins(ctx, "matter.parted", goneIds);
   if (isReviewed) await auditReview(ctx, members);
 }

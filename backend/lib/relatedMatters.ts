@@ -94,7 +94,9 @@ export async function forgetReviewsWith(
   if (!matter) return;
   for (const join of [...(await associationsOf(ctx, matterId)), ...(await poolsOf(ctx, matter))]) {
     const ids = "memberIds" in join ? join.memberIds : [join.fromMatterId, join.toMatterId];
-    const isTheirs = (await livingMatters(ctx, ids)).some(({ clientPartyId }) => clientPartyId === opponentId);
+    // Deleted ones, too: they come back with what they are joined to.
+    const matters = await Promise.all(ids.map((id) => ctx.db.get(id)));
+    const isTheirs = matters.some((other) => other?.clientPartyId === opponentId);
     if (isTheirs && join.conflictReviewed) await ctx.db.patch(join._id, { conflictReviewed: false });
   }
 }
