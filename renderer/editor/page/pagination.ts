@@ -271,7 +271,9 @@ function drawPlan(
       return Decoration.node(gap.pos, gap.pos + size, {}, { [PAGE_GAP]: { line: gap.atomLine ?? 0, render } });
     }
     const key = `gap-${[gap.at, gap.page, Math.round(gap.height), gap.inset, pages].join("-")}`;
-    return Decoration.widget(gap.pos, render, { side: -10, ignoreSelection: true, key });
+    // A caret behind the last block stands there, and not at the foot of the page.
+    const side = gap.pos === doc.content.size ? 10 : -10;
+    return Decoration.widget(gap.pos, render, { side, ignoreSelection: true, key });
   });
   return DecorationSet.create(doc, decorations);
 }
