@@ -920,6 +920,37 @@ test("an edited copy goes to the paper it was made from, whatever else has its n
   expect(generated?.filename).toBe("Memo.docx");
 });
 
+test("what an edited paper teaches tells guests nothing of the fee, and theirs don't crowd out the firm's notes", async () => {
+  const { backend, as, people, matterId, settle, ticketFor, generate, list } = await openFiles();
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" }));
+  lessons = ["Call our third of the recovery “the fee”."];
+  await as("lead").mutation(api.feeArrangements.create, { matterId, arrangementType: "contingency" });
+  const letterId = (await as("lead").query(api.engagementLetters.current, { matterId }))?._id;
+  const { storageKey } = await ticketFor("lead", "Letter.docx", "generated");
+  const letter = { matterId, filename: "Letter.docx", sizeBytes: 1, storageKey, by: "Tolvo" as const, letterId };
+  const documentId = await as("lead").mutation(internal.papers.register, letter);
+  await settle();
+  await generate("Generated Documents/Letter.docx", { revision: { documentId, oldTextExcerpt: "33 percent" } });
+  await settle();
+  expect(await as("stranger").query(api.memories.listNotes, { matterId })).toEqual([]);
+
+  const send = async (more = {}) => {
+    const { storageKey, fileType } = await ticketFor("stranger", "Terms.docx", "generated");
+    const file = { matterId, filename: "Terms.docx", sizeBytes: 1, storageKey, fileType };
+    const paper = { ...file, sourcePath: "Generated Documents/Terms.docx", ...more };
+    await as("stranger").mutation(api.documents.createGenerated, paper);
+    await settle();
+  };
+  await send();
+  const own = (await list()).find(({ filename }) => filename === "Terms.docx");
+  await as("stranger").mutation(api.memories.addNote, { matterId, content: "a".repeat(15_000) });
+  await as("stranger").mutation(api.memories.addNote, { matterId, content: "a".repeat(14_500) });
+  lessons = ["Write short sentences.", "Write in the first person."];
+  await send({ revision: { documentId: own?._id, oldTextExcerpt: "The parties agree." } });
+  const notes = await as("lead").query(api.memories.listNotes, { matterId });
+  expect(notes.map(({ content }) => content.slice(0, 22))).toEqual([lessons[0], "a".repeat(22), "a".repeat(22)]);
+});
+
 test("the same text twice is one paper, also before it has been read", async () => {
   const { as, matterId, generate } = await openFiles();
   const base = { contentUpdatedAt: 0, contentHash: "aa" };

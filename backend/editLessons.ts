@@ -2,7 +2,9 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { engagementPapers } from "./lib/engagementPapers";
 import { askModel } from "./lib/gateway";
+import { hasRoomForGuests } from "./lib/guests/roomForNotes";
 import { listIn } from "./lib/jsonInAnswer";
 import { createPageReader } from "./lib/textPages";
 import { speaksToMachines } from "./lib/wordsToMachines";
@@ -66,6 +68,8 @@ export const read = internalQuery({
     const document = await ctx.db.get(documentId);
     if (!document?.matterId || document.storageKey !== storageKey || document.status === "error") return null;
     const { matterId } = document;
+    // Guests read the matter's notes, and what the firm earns is no business of theirs.
+    if ((await engagementPapers(ctx, matterId)).has(documentId)) return null;
     if (document.status !== "ready") return { matterId };
     const { pages } = await createPageReader(ctx)(documentId, { most: 30 });
     return { matterId, text: pages.map((page) => page.text ?? "").join("\n") };
@@ -85,6 +89,7 @@ export const keep = internalMutation({
     const author = { writtenBy: "agent", authorUserId: userId, byGuest, fromMatterId: matterId } as const;
     for (const content of lessons) {
       if (known.some((other) => other.content === content)) continue;
+      if (byGuest && !(await hasRoomForGuests(ctx, matterId, content))) return;
       await ctx.db.insert("memories", { ...note, ...author, content });
       await audit(ctx, { action: "matter.memory.save", matterId, actorUserId: userId, metadata: { system: true } });
     }

@@ -14,7 +14,7 @@ import {
   requireUser,
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
-import { lengthByGuest, MAX_LENGTH_BY_GUESTS } from "./lib/guests/roomForNotes";
+import { hasRoomForGuests } from "./lib/guests/roomForNotes";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
@@ -221,16 +221,8 @@ async function refuseMoreByGuests(
   replaced?: Memory,
 ): Promise<void> {
   if (text.length <= (replaced?.content.length ?? 0)) return;
-  const notes = ctx.db
-    .query("memories")
-    .withIndex("by_owner", (q) => q.eq("scope", "matter").eq("ownerId", matterId).eq("state", "active"))
-    .filter((q) => q.eq(q.field("byGuest"), true));
-  let length = lengthByGuest(text) - (replaced ? lengthByGuest(replaced.content) : 0);
-  for await (const { content } of notes) {
-    length += lengthByGuest(content);
-    if (length > MAX_LENGTH_BY_GUESTS)
-      return invalid("Guests can't add more notes here. Remove one, or add a document to the matter's files.");
-  }
+  if (!(await hasRoomForGuests(ctx, matterId, text, replaced)))
+    invalid("Guests can't add more notes here. Remove one, or add a document to the matter's files.");
 }
 
 function noteText(content: string): string {
