@@ -1,4 +1,6 @@
 import { ConvexHttpClient } from "convex/browser";
+import { strFromU8, strToU8, zipSync } from "fflate";
+import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { api } from "../backend/_generated/api";
 import type { Id } from "../backend/_generated/dataModel";
@@ -95,8 +97,8 @@ test("a paper that gets a new version while it is open is shown anew, and an ear
   await viewer.waitFor({ state: "detached" });
 });
 
-test("a long text file opens at the quoted words, and a scan that can't be drawn is no empty page", async () => {
-  const page = await openMatter();
+/** Files documents in the open matter until the test is over; a character for each byte. */
+async function filingInto(page: Page) {
   const matterId = /matters\/(\w+)/.exec(page.url())?.[1] as Id<"projects">;
   const client = new ConvexHttpClient((await addresses()).backend, { skipConvexDeploymentUrlCheck: true });
   client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
@@ -119,6 +121,12 @@ test("a long text file opens at the quoted words, and a scan that can't be drawn
     onTestFinished(async () => void (await client.mutation(api.documents.remove, { documentId })));
     return documentId;
   };
+  return { matterId, add };
+}
+
+test("a long text file opens at the quoted words, and a scan that can't be drawn is no empty page", async () => {
+  const page = await openMatter();
+  const { matterId, add } = await filingInto(page);
   const promise = "The landlord will mend the roof before winter";
   const lines = Array.from({ length: 400 }, (_, line) =>
     line === 30 ? promise : `The board met for the ${line}th time.`,
@@ -147,6 +155,32 @@ test("a long text file opens at the quoted words, and a scan that can't be drawn
   await goTo(page, `#/matters/${matterId}?doc=${scan}`);
   await viewer.getByText("A picture on this page can't be drawn here.").waitFor();
   await page.keyboard.press("Escape");
+  await viewer.waitFor({ state: "detached" });
+});
+
+test("a Word file covers nothing of the window but its own place, whatever its styles say", async () => {
+  const page = await openMatter();
+  const { matterId, add } = await filingInto(page);
+  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+  const relation = (kind: string, target: string) =>
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="r1" Type="${office}/${kind}" Target="${target}"/></Relationships>`;
+  const typeface = "x} :host { position: fixed !important; inset: 0 !important; z-index: 999 !important; contain: none";
+  const parts = {
+    "[Content_Types].xml": '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"/>',
+    "_rels/.rels": relation("officeDocument", "word/document.xml"),
+    "word/_rels/document.xml.rels": relation("theme", "theme.xml"),
+    "word/theme.xml": `<a:theme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><a:themeElements><a:fontScheme><a:majorFont><a:latin typeface="${typeface}"/></a:majorFont></a:fontScheme></a:themeElements></a:theme>`,
+    "word/document.xml":
+      '<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>Sign in again.</w:t></w:r></w:p></w:body></w:document>',
+  };
+  const file = zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)])));
+  const documentId = await add("Offer.docx", strFromU8(file, true));
+
+  await goTo(page, `#/matters/${matterId}?doc=${documentId}`);
+  const viewer = page.getByRole("region", { name: "Document viewer" });
+  await viewer.getByText("Sign in again.").waitFor();
+  // Playwright presses nothing that lies under something else.
+  await viewer.getByRole("button", { name: "Close Doc" }).click({ timeout: 10_000 });
   await viewer.waitFor({ state: "detached" });
 });
 

@@ -67,7 +67,8 @@ export function DocxPreviewRender({ src, onError, reportIds, ...quoted }: DocxPr
       aria-label="Pages of the document"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: without a mouse it is scrolled by keys
       tabIndex={0}
-      className="relative flex min-h-0 flex-1 flex-col overflow-auto -outline-offset-2"
+      // The file's own styles reach the element that it is drawn into, and could spread that over the whole window.
+      className="relative flex min-h-0 flex-1 flex-col overflow-auto -outline-offset-2 contain-content"
     >
       {status === "loading" && <BodySkeleton />}
       <div ref={host} className="tl-docx-host" style={{ zoom }} />
