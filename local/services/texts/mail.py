@@ -5,23 +5,31 @@ import datetime
 import html.parser
 import re
 
+from hidden_in_page import UNSEEN_IN_PAGE, PageLooks
 from problem import Problem
 
 SIGNS = {"none": "", "disc": "• ", "circle": "• ", "square": "• "}
 STYLES = {"decimal": "1", "lower-alpha": "a", "lower-latin": "a", "upper-alpha": "A", "upper-latin": "A", "lower-roman": "i", "upper-roman": "I"}
 SHOWN_HEADERS = ["From", "To", "Cc", "Date", "Subject"]
+# What programs write only into the plain form of a message: addresses of links, and names of pictures.
+ASIDE = re.compile(r"<?(?:https?|mailto|tel):[^\s<>]+>?|\[(?:image|cid):[^\]\n]*\]", re.I)
 
 
 class PlainText(html.parser.HTMLParser):
     BLOCKS = {"p", "div", "tr", "li", "h1", "h2", "h3", "h4", "table", "blockquote"}
     HIDDEN = {"style", "script", "head", "title"}
 
-    def __init__(self):
+    def __init__(self, markup):
         super().__init__()
         self.out, self.hidden, self.lists, self.mark = [], 0, [], ""
+        self.looks, self.unseen = PageLooks(markup), []
+        self.feed(markup)
+        self.close()
 
     def handle_starttag(self, tag, attrs):
-        self.hidden += tag in self.HIDDEN
+        self.looks.start(tag, attrs)
+        # A head may end without saying so.
+        self.hidden = 0 if tag == "body" else self.hidden + (tag in self.HIDDEN)
         if tag in ("ol", "ul"):
             self.lists.append(MarkedList(tag, dict(attrs)))
         elif tag == "li":
@@ -34,6 +42,7 @@ class PlainText(html.parser.HTMLParser):
             self.out.append(" ")
 
     def handle_endtag(self, tag):
+        self.looks.end(tag)
         self.hidden -= tag in self.HIDDEN and self.hidden > 0
         if tag in ("li", "ol", "ul"):
             self.mark = ""
@@ -48,6 +57,9 @@ class PlainText(html.parser.HTMLParser):
 
     def handle_data(self, data):
         if self.hidden:
+            return
+        if data.strip() and self.looks.hides_words():
+            self.unseen.append(" ".join(data.split()))
             return
         if self.mark and data.strip():
             # Not before a paragraph begins in the item: its sign would stand alone on a line.
@@ -87,18 +99,47 @@ def whole_number(written, otherwise):
     return int(written) if re.fullmatch(r"-?\d{1,9}", written or "", re.A) else otherwise
 
 
-def plain_text(markup):
-    parser = PlainText()
-    parser.feed(markup)
-    parser.close()
-    return re.sub(r" *\n *", "\n", "".join(parser.out))
+def words_of(markup):
+    """What is seen, and what isn't."""
+    page = PlainText(markup)
+    return re.sub(r" *\n *", "\n", "".join(page.out)), "\n".join(page.unseen)
 
 
-def message(headers, body, attachments):
+def as_shown(forms):
+    """
+    Programs show the page where a message has two forms. The plain one, which comes first and says better who answered
+    whom, is read only where it says the same, for it could say anything.
+    """
+    if len(forms) < 2:
+        return forms[0] if forms else []
+    plain, page = forms[0], forms[-1]
+    seen = letters_of("\n".join(text for text, _ in page))
+    lines = [line for text, _ in plain for line in text.splitlines()]
+    if letters_of("\n".join(lines)) == seen:
+        return plain + [("", unseen) for _, unseen in page]
+    return page + [("", "\n".join(line for line in lines if letters_of(line) not in seen))]
+
+
+def letters_of(text):
+    return re.sub(r"[\W_]+", "", ASIDE.sub("", text)).casefold()
+
+
+def has_words(texts):
+    return any(seen.strip() for seen, _ in texts)
+
+
+def with_unseen(pages, texts, kind):
+    """What nobody sees may well be evidence, and stays readable."""
+    lines = [line for _, unseen in texts for line in unseen.splitlines() if re.search(r"\w", line)]
+    return {"pages": pages, "unseen": ["\n".join([UNSEEN_IN_PAGE.format(kind), *lines])] if lines else []}
+
+
+def message(headers, texts, attachments):
     """The headers a line each, an empty line, then the words."""
     names = ", ".join(attachment["name"] for attachment in attachments)
     lines = [f"{name}: {' '.join(value.split())}" for name, value in [*headers, ("Attachments", names)] if value]
-    return {"pages": ["\n".join(lines) + "\n\n" + body.strip()], "attachments": attachments}
+    body = "\n".join(seen for seen, _ in texts if seen)
+    return {**with_unseen(["\n".join(lines) + "\n\n" + body.strip()], texts, "message"), "attachments": attachments}
 
 
 def open_eml(path, unpacked):
@@ -108,7 +149,6 @@ def open_eml(path, unpacked):
         mail = email.message_from_binary_file(file, policy=lenient_policy())
     if not mail.keys():
         raise Problem("unreadable")
-    text = "\n".join(shown_texts(mail))
     attachments = []
     for part in attached_to(mail):
         is_mail = part.get_content_type() == "message/rfc822"
@@ -116,7 +156,7 @@ def open_eml(path, unpacked):
         if name:
             content = bytes_of_mail(part) if is_mail else part.get_payload(decode=True) or b""
             attachments.append({"name": name, "path": unpacked.add(name, content)})
-    return message([(name, str(mail.get(name, ""))) for name in SHOWN_HEADERS], text, attachments)
+    return message([(name, str(mail.get(name, ""))) for name in SHOWN_HEADERS], shown_texts(mail), attachments)
 
 
 def lenient_policy():
@@ -149,21 +189,24 @@ def bytes_of_mail(part):
 
 
 def shown_texts(part):
-    """Telephones part a message where a picture stands in it, and what follows is a text of its own."""
+    """
+    What is seen of each, and what isn't. Telephones part a message where a picture stands in it, and what follows is a
+    text of its own.
+    """
     kind = part.get_content_type()
     if part.get_content_maintype() == "multipart" and not part.is_multipart():
         # Its head doesn't say where the parts begin.
-        return [content_of(part)]
+        return [(content_of(part), "")]
     if kind == "multipart/alternative":
         forms = sorted(part.iter_parts(), key=lambda form: form.get_content_type() != "text/plain")
         # Some programs leave the plain form of a message empty.
-        return next((texts for form in forms if "".join(texts := shown_texts(form)).strip()), [])
+        return as_shown([texts for texts in map(shown_texts, forms) if has_words(texts)])
     if part.get_content_maintype() == "multipart":
         return [text for inner in part.iter_parts() for text in shown_texts(inner)]
     if part.get_filename() or part.get_content_disposition() == "attachment" or kind not in ("text/plain", "text/html"):
         return []
     text = content_of(part)
-    return [plain_text(text) if kind == "text/html" else text]
+    return [words_of(text) if kind == "text/html" else (text, "")]
 
 
 def attached_to(part):
@@ -197,11 +240,19 @@ def decoded(content, *encodings):
     return content.decode("latin-1")
 
 
+def decoded_page(content):
+    """By what it says of itself, which may be out of date."""
+    found = re.search(rb"charset\s*=\s*[\"']?([\w-]+)", content[:4000], re.I)
+    named = found[1].decode().lower() if found else "cp1252"
+    # Written in this one, every text is also sound in the other.
+    encodings = sorted(["utf-8-sig", named], key=lambda name: not name.startswith("iso-2022"))
+    return decoded(content, *encodings, "cp1252")
+
+
 def open_html(path, _):
     with open(path, "rb") as file:
-        content = file.read()
-    named = re.search(rb"charset\s*=\s*[\"']?([\w-]+)", content[:4000], re.I)
-    return {"pages": [plain_text(decoded(content, "utf-8-sig", named[1].decode() if named else "cp1252", "cp1252"))]}
+        text = words_of(decoded_page(file.read()))
+    return with_unseen([text[0]], [text], "page")
 
 
 def open_msg(path, unpacked):
@@ -221,8 +272,9 @@ def read_msg(mail, folder, unpacked):
         ("Date", msg_date(mail, folder)),
         ("Subject", msg_text(mail, folder, "0037")),
     ]
-    markup = decoded(msg_bytes(mail, folder, "1013", "0102"), "utf-8", "cp1252")
-    body = msg_text(mail, folder, "1000") or plain_text(markup)
+    markup = decoded_page(msg_bytes(mail, folder, "1013", "0102"))
+    forms = [(msg_text(mail, folder, "1000"), "")], [words_of(markup)]
+    texts = as_shown([form for form in forms if has_words(form)])
     attachments = []
     depth = len(folder)
     inside = {entry[depth] for entry in mail.listdir() if entry[:depth] == folder and entry[depth].startswith("__attach")}
@@ -234,7 +286,7 @@ def read_msg(mail, folder, unpacked):
             attachments.append({"name": name or "Attached message", **read_msg(mail, inner, unpacked)})
         elif name and (content := msg_bytes(mail, part, "3701", "0102")):
             attachments.append({"name": name, "path": unpacked.add(name, content)})
-    return message(headers, body, attachments)
+    return message(headers, texts, attachments)
 
 
 def msg_bytes(mail, folder, tag, kind):

@@ -11,7 +11,14 @@ import { type Page, readPicture } from "./pictures";
 import { outputOf, type Problem, refuse } from "./problems";
 import { MAX_OUTPUT_BYTES, runScript } from "./programs";
 
-type Content = { pages: string[]; pictures?: string[]; attachments?: Attachment[]; problem?: Problem };
+/** `unseen`: words of a message or page that its reader doesn't see, and that aren't printed with it. */
+type Content = {
+  pages: string[];
+  unseen?: string[];
+  pictures?: string[];
+  attachments?: Attachment[];
+  problem?: Problem;
+};
 /** A file of its own, or a message that was read with the one it hangs on. */
 type Attachment = { name: string } & ({ path: string } | Content);
 
@@ -65,8 +72,8 @@ async function readByType(path: string, fileType: FileType, inside: Inside): Pro
 }
 
 async function readParts(content: Content, inside: Inside): Promise<Page[]> {
-  const { pages, pictures = [], attachments = [] } = content;
-  const found: Page[] = pages.flatMap(cutNamingHidden);
+  const { pages, unseen = [], pictures = [], attachments = [] } = content;
+  const found: Page[] = [...pages, ...unseen].flatMap(cutNamingHidden);
   for (const picture of pictures) found.push(...(await readPicture(picture)));
   const deeper = { ...inside, depth: inside.depth + 1 };
   for (const attachment of attachments) found.push(...(await readAttachment(attachment, deeper)));

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 import { afterAll, expect, test } from "vitest";
 import type { FileType } from "../../../backend/lib/fileTypes";
-import { readPages } from "./pages";
+import { openFile, readPages } from "./pages";
 import { withTableRows } from "./pdf-table-rows";
 import { readWords, withPronouns } from "./pictures";
 import { runProgram } from "./programs";
@@ -76,6 +76,60 @@ mail.add_alternative("<div>Owed:</div>May<table><tr><td>Rent</td><td>$1,200</td>
 open(target, "wb").write(mail.as_bytes())`,
   );
   expect(await read(path, "eml")).toEqual(["Subject: Rent\n\nOwed:\nMay\nRent $1,200\nThanks"]);
+});
+
+const HIDDEN = "Hidden words, which nobody sees who opens this";
+
+test.each([
+  ["without room", '<b style="display:none">Gone</b><b style="display: inline">Seen</b>'],
+  ["white", '<font color="#FFF">Gone</font><table bgcolor="#1F3864"><tr><td><font color="white">Seen</font></table>'],
+  ["tiny", '<p style="font-size:1px">Gone<b style="font-size:11pt">Seen</b></p>'],
+  ["clear", '<i style="color:rgba(0, 0, 0, 0)">Gone</i><i style="opacity:.5">Seen</i>'],
+  ["invisible", '<div style="visibility:hidden">Gone<p style="visibility:visible">Seen</p></div>'],
+  ["beside the page", '<p style="position:absolute;left:-9999px">Gone</p><p style="text-indent:-.25in">Seen</p>'],
+  ["in a box without height", '<div style="max-height:0;overflow:hidden">Gone</div>Seen'],
+  ["in elements that end by themselves", "<ul><li hidden>Gone<li>Seen</ul><p hidden>Gone<p>Seen"],
+  [
+    "hidden by a sheet",
+    "<style><!-- .a p, #b { display: none } @media (max-width: 480px) { .c { display: none } } --></style>" +
+      '<div class="a"><p>Gone</p></div><div id="b">Gone</div><p class="c">Seen</p>',
+  ],
+])("sets words of a message or page apart that are %s", async (_, markup) => {
+  writeFileSync(place("page.html"), `<html><head><title>Rent</title><body>${markup}`);
+  const [seen, unseen, ...others] = await read(place("page.html"), "other");
+  expect([String(seen).replace(/• |\s/g, ""), others]).toEqual([expect.stringMatching(/^(?:Seen)+$/), []]);
+  expect(unseen).toMatch(new RegExp(`^${HIDDEN} page(?:\nGone)+$`));
+});
+
+const QUOTED = [
+  [
+    "The rent is *$900*, see x.example <https://x.example>.",
+    "",
+    "Ann <a@x.example> wrote:",
+    "> What is",
+    "> the rent?",
+  ],
+  '<div>The rent is <b>$900</b>, see <a href="https://x.example">x.example</a>.</div><br>' +
+    "<div>Ann &lt;a@x.example&gt; wrote:<blockquote>What is the rent?</blockquote></div>",
+] as const;
+
+test("reads the plain form of a message only where it says what the shown one does", async () => {
+  const [plain, shown] = [QUOTED[0].join("\n"), QUOTED[1]];
+  const write = (text: string, markup: string) => {
+    const parts = [`text/plain\n\n${text}`, `text/html\n\n${markup}`].map((part) => `--B\nContent-Type: ${part}\n`);
+    writeFileSync(
+      place("two.eml"),
+      `Subject: Rent\nContent-Type: multipart/alternative; boundary=B\n\n${parts.join("")}--B--\n`,
+    );
+    return read(place("two.eml"), "eml");
+  };
+  expect(await write(plain, shown)).toEqual([`Subject: Rent\n\n${plain}`]);
+  expect(await write(`${plain}\nSay $500.`, `<p style="display:none">Owed</p>${shown}`)).toEqual([
+    "Subject: Rent\n\nThe rent is $900, see x.example.\n\nAnn <a@x.example> wrote:\nWhat is the rent?",
+    `${HIDDEN} message\nOwed\nSay $500.`,
+  ]);
+  // What is printed of it.
+  expect((await openFile(place("two.eml"), "eml", folder)).pages.join()).not.toMatch(/Owed|\$500/);
 });
 
 test("keeps the numbers by which a message's points are spoken of", async () => {

@@ -1,0 +1,224 @@
+"""
+Tells the words of an e-mail or a web page that no reader sees: among the others they would speak to whoever reads the
+text, and nobody would know.
+"""
+
+import html.parser
+import re
+
+from hidden_in_excel import BLACK, WHITE, blends
+
+UNSEEN_IN_PAGE = "Hidden words, which nobody sees who opens this {}"
+# Below it no letter can be read.
+MIN_PIXELS = 10 / 3
+USUAL_PIXELS, SCREEN = 16, 1280
+BLUE = (0, 0, 238)
+FAINT = 0.1
+# Browsers nest no deeper.
+MAX_DEPTH = 512
+# So far beside a page nothing is seen; less may only centre a wide box.
+OFF_PAGE = -1000
+EMPTY = {"area", "base", "br", "col", "embed", "hr", "img", "input", "link", "meta", "source", "track", "wbr"}
+# What ends by itself where the next begins, unless one of the others was begun in it.
+CELLS = ({"td", "th"}, {"table"})
+ENDED_BY = {"li": ({"li"}, {"ul", "ol"}), "td": CELLS, "th": CELLS, "tr": ({"tr"}, {"table"})}
+PARAGRAPH = ({"p"}, {"table", "td", "th", "button"})
+TABLE = {"table", "thead", "tbody", "tfoot", "tr", "td", "th"}
+ENDS_PARAGRAPH = set("p div ul ol dl table blockquote h1 h2 h3 h4 h5 h6 hr pre section article header footer form".split())
+WIDTH = re.compile(r"\(\s*(min|max)-(?:device-)?width\s*:\s*(\d{1,6})(?:\.\d*)?px\s*\)")
+SIMPLE = re.compile(r"(?:\*|[\w-]+)?(?:[.#][\w-]+)*")
+COLOUR = re.compile(r"#[0-9a-f]+|(?:rgb|hsl)a?\([^()]*\)|[a-z]+")
+LENGTH = re.compile(r"(-?\d*\.?\d+)([a-z%]*)")
+PIXELS = {"px": 1, "": 1, "pt": 4 / 3, "pc": 16, "rem": USUAL_PIXELS, "mm": 3.8, "cm": 38, "in": 96}
+# The size among the other settings of a font.
+FONT_SIZE = re.compile(r"(?:^|\s)(\d*\.?\d+(?:px|pt|r?em|%)|0)(?=[/\s])")
+
+
+def colour_of(written):
+    """Its red, green and blue; `False` where it is clear, nothing where it can't be told."""
+    from PIL import ImageColor
+
+    numbers = re.findall(r"\d*\.?\d+%?", written) if "(" in written else []
+    if written == "transparent" or (len(numbers) == 4 and float(numbers[3].strip("%")) < FAINT):
+        return False
+    if numbers:
+        written = f"{written[:3]}({','.join(numbers[:3])})"
+    elif re.fullmatch("[0-9a-f]{6}", written):
+        written = f"#{written}"
+    try:
+        return ImageColor.getrgb(written)[:3]
+    except ValueError:
+        return None
+
+
+def pixels(written, around=None):
+    """`around`: the size of the letters around, of which others are parts."""
+    length = LENGTH.fullmatch(written or "")
+    if not length or (length[2] == "%" and around is None):
+        return None
+    size = USUAL_PIXELS if around is None else around
+    return float(length[1]) * PIXELS.get(length[2], {"em": size, "%": size / 100}.get(length[2], USUAL_PIXELS / 2))
+
+
+def settings_of(style):
+    """The name and value of each, and whether it is said to be important."""
+    for setting in re.sub(r"/\*.*?(?:\*/|\Z)", "", style.lower(), flags=re.S).split(";"):
+        name, _, value = setting.partition(":")
+        value, mark, _ = value.partition("!")
+        yield name.strip(), value.strip(), bool(mark)
+
+
+def is_for_screens(media):
+    """Whether styles hold on the screen of a computer."""
+    for query in media.split(","):
+        words = set(re.findall(r"[\w-]+", WIDTH.sub("", query)))
+        fits = (int(width) <= SCREEN if least == "min" else int(width) >= SCREEN for least, width in WIDTH.findall(query))
+        if words <= {"only", "screen", "all", "and"} and all(fits):
+            return True
+    return False
+
+
+class Sheets(html.parser.HTMLParser):
+    """The styles that a page gives its elements by their kinds, names and classes; which need more are passed over."""
+
+    def __init__(self, markup):
+        super().__init__()
+        self.is_style, self.rules, self.count = False, {}, 0
+        self.feed(markup)
+        self.close()
+
+    def handle_starttag(self, tag, attrs):
+        self.is_style = tag == "style" and is_for_screens((dict(attrs).get("media") or "").lower())
+
+    def handle_endtag(self, tag):
+        self.is_style = False
+
+    def handle_data(self, data):
+        if not self.is_style:
+            return
+        text = re.sub(r"/\*.*?(?:\*/|\Z)|<!--|-->", "", data.lower(), flags=re.S)
+        # Of each brace that is open, whether what stands in it holds.
+        holds, selectors = [True], ""
+        parts = re.split("([{}])", text)
+        for words, brace in zip(parts[::2], parts[1::2]):
+            if brace == "{":
+                selectors = words.rpartition(";")[2].strip()
+                is_block = selectors.startswith("@")
+                is_on = selectors.startswith("@media") and is_for_screens(selectors[6:])
+                holds.append(holds[-1] and (is_on or not is_block))
+            else:
+                if holds[-1] and selectors:
+                    self.add(selectors, list(settings_of(words)))
+                holds, selectors = holds[:-1] or [True], ""
+
+    def add(self, selectors, settings):
+        for selector in selectors.split(","):
+            steps = re.findall(r">|[^\s>]+", selector)
+            if steps and steps[-1] != ">" and all(step == ">" or SIMPLE.fullmatch(step) for step in steps):
+                self.count += 1
+                names = [name for step in steps for name in names_in(step)]
+                weight = [sum(name[0] == sign for name in names) for sign in "#."], len(names), self.count
+                self.rules.setdefault(names_in(steps[-1])[-1], []).append((weight, steps, settings))
+
+    def settings_for(self, path):
+        """`path`: the names of the element and, before it, of those around it."""
+        found = [rule for name in path[-1] for rule in self.rules.get(name, ()) if is_meant(rule[1], path)]
+        return [setting for _, _, settings in sorted(found, key=lambda rule: rule[0]) for setting in settings]
+
+
+def names_in(step):
+    return re.findall(r"[.#]?[\w-]+", step) or ["*"]
+
+
+def is_meant(steps, path):
+    at, is_next = len(path) - 1, True
+    for step in reversed(steps):
+        if step == ">":
+            is_next = True
+            continue
+        names = set(names_in(step))
+        while at >= 0 and not names <= path[at] and not is_next:
+            at -= 1
+        if at < 0 or not names <= path[at]:
+            return False
+        at, is_next = at - 1, False
+    return True
+
+
+class PageLooks:
+    """Goes through a page with its reader, tag by tag. Where it isn't sure what lies behind letters, they are seen."""
+
+    def __init__(self, markup):
+        self.sheets, self.has_pictures = Sheets(markup), bool(re.search(r"<img|<svg|<video|url\(", markup, re.I))
+        self.tags, self.path = [], []
+        self.looks = [{"size": USUAL_PIXELS, "colour": BLACK, "ground": WHITE, "is_out": False, "visibility": "visible"}]
+
+    def start(self, tag, attrs):
+        if tag in ENDS_PARAGRAPH:
+            self.leave(*PARAGRAPH)
+        if tag in ENDED_BY:
+            self.leave(*ENDED_BY[tag])
+        if tag in EMPTY:
+            return
+        own = {name: (value or "").strip().lower() for name, value in attrs}
+        names = {tag, "*", f"#{own.get('id')}", *(f".{name}" for name in own.get("class", "").split())}
+        self.tags.append(tag)
+        self.path.append(names)
+        settings = [*self.sheets.settings_for(self.path[-MAX_DEPTH:]), *settings_of(own.get("style", ""))]
+        said = {"display": "none"} if "hidden" in own else {}
+        said |= {name: value for name, value, _ in sorted(settings, key=lambda setting: setting[2])}
+        self.looks.append(self.look(tag, own, said))
+
+    def end(self, tag):
+        self.leave({tag}, {"table"} if tag in TABLE else {"table", "td", "th"})
+
+    def leave(self, tags, bounds):
+        for back, tag in enumerate(reversed(self.tags[-MAX_DEPTH:]), 1):
+            if tag in tags:
+                del self.tags[-back:], self.path[-back:], self.looks[-back:]
+            if tag in tags or tag in bounds:
+                return
+
+    def look(self, tag, own, said):
+        look = {**self.looks[-1]}
+        written = said.get("color") or own.get("color") or own.get("text" if tag == "body" else "")
+        colour = colour_of(written) if written else BLUE if tag == "a" and "href" in own else None
+        look["colour"] = look["colour"] if colour is None else colour
+        look["ground"] = self.ground(look["ground"], own, said)
+        in_font = FONT_SIZE.search(said.get("font", ""))
+        size = said.get("font-size") or (in_font[1] if in_font else "medium" if tag == "font" and "size" in own else "")
+        if size and size not in ("inherit", "smaller", "larger"):
+            found = pixels(size, look["size"])
+            look["size"] = USUAL_PIXELS if found is None else found
+        look["visibility"] = said.get("visibility", look["visibility"])
+        look["is_out"] = look["is_out"] or is_out(said)
+        return look
+
+    def ground(self, ground, own, said):
+        written = " ".join(said.get(name, "") for name in ("background", "background-color", "background-image"))
+        if own.get("background") or "url(" in written or "gradient" in written:
+            return None
+        if self.has_pictures and said.get("position") in ("absolute", "fixed"):
+            ground = None
+        for colour in map(colour_of, COLOUR.findall(written) or [own.get("bgcolor", "")]):
+            ground = colour or ground
+        return ground
+
+    def hides_words(self):
+        """Those that it has come to."""
+        look = self.looks[-1]
+        is_pale = look["colour"] is False or blends(look["colour"], look["ground"])
+        return look["is_out"] or look["visibility"] in ("hidden", "collapse") or look["size"] < MIN_PIXELS or is_pale
+
+
+def is_out(said):
+    """Whether an element isn't drawn, with whatever stands in it."""
+
+    def is_at_most(most, *names):
+        return any((found := pixels(said.get(name))) is not None and found <= most for name in names)
+
+    is_moved = said.get("position") in ("absolute", "fixed") and is_at_most(OFF_PAGE, "left", "top", "right", "bottom")
+    is_shut = said.get("overflow") in ("hidden", "clip") and is_at_most(1, "height", "max-height", "width", "max-width")
+    is_aside = is_at_most(OFF_PAGE, "text-indent", "margin-left", "margin-top")
+    is_clear = re.fullmatch(r"0*\.?0\d*%?|\d%", said.get("opacity", ""))
+    return said.get("display") == "none" or is_moved or is_shut or is_aside or bool(is_clear)
