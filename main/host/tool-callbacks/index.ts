@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { api } from "../../../backend/_generated/api";
 import { isGeneratedDocPath, WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
-import { getFreshAccessToken } from "../../account";
+import { currentSessionOwner, getFreshAccessToken } from "../../account";
 import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
 import type { gatewayModels } from "../../agent/gateway/gateway-models";
@@ -58,7 +58,10 @@ export function createToolCallbacks({
     }
   };
 
-  const skillApprovals = createFileSkillApprovalsStore(join(app.getPath("userData"), "skill-approvals.json"));
+  const skillApprovals = createFileSkillApprovalsStore(
+    join(app.getPath("userData"), "skill-approvals.json"),
+    () => currentSessionOwner()?.userId,
+  );
 
   return async (session) => {
     const { root, routingKey, abortSignal, noteWebAddresses, matterId, model, skills } = session;

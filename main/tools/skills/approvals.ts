@@ -1,5 +1,5 @@
 /**
- * Whose scripts the user has approved: one exact content of a skill, for one matter. The list lies outside every
+ * Whose scripts each user has approved: one exact content of a skill, for one matter. The list lies outside every
  * workspace, where neither the assistant nor a program in the jail can forge it.
  */
 import { readFileSync } from "node:fs";
@@ -12,6 +12,7 @@ import type { ToolContext } from "../../agent/tool";
 import { replaceFile } from "../../files/replace-file";
 import { reportCaught } from "../../shell/report";
 import { writeFileInRoot } from "../../workspace/safe-paths";
+import { ownKey } from "../own-approvals";
 import type { SkillRecord } from "./load";
 
 const AREA = "skill-approvals";
@@ -21,15 +22,19 @@ export type SkillApprovalsStore = {
   set(matterKey: string, skill: string, contentHash: string): Promise<void>;
 };
 
-export function createFileSkillApprovalsStore(path: string): SkillApprovalsStore {
+export function createFileSkillApprovalsStore(
+  path: string,
+  currentUserId: () => string | undefined,
+): SkillApprovalsStore {
   return {
-    get: (matterKey, skill) => textIn(readJsonFile(path)[matterKey], skill),
+    get: (matterKey, skill) => textIn(readJsonFile(path)[ownKey(currentUserId(), matterKey)], skill),
     async set(matterKey, skill, contentHash) {
       const approvals = readJsonFile(path);
-      const ofMatter = { ...recordOf(approvals[matterKey]), [skill]: contentHash };
+      const key = ownKey(currentUserId(), matterKey);
+      const ofMatter = { ...recordOf(approvals[key]), [skill]: contentHash };
       await reportingFailure(async () => {
         await mkdir(dirname(path), { recursive: true });
-        await replaceFile(path, Buffer.from(JSON.stringify({ ...approvals, [matterKey]: ofMatter }, null, 2)));
+        await replaceFile(path, Buffer.from(JSON.stringify({ ...approvals, [key]: ofMatter }, null, 2)));
       });
     },
   };

@@ -27,14 +27,18 @@ test.each([
   ["http://example.com/", undefined],
 ])("the site of %s is %s", (address, site) => expect(siteOf(address)).toBe(site));
 
-test("a site is allowed in its matter alone, for at most 40 sites, and can be taken back", async () => {
+test("a site is allowed for its user and matter alone, for at most 40 sites, and can be taken back", async () => {
   const path = join(makeWorkspace({}), "Tolvo", "web-sites.json");
-  const store = createFileWebSiteAllowanceStore(path);
+  let user = "u1";
+  const store = createFileWebSiteAllowanceStore(path, () => user);
   expect(await store.allow("m1", "https://www.a.gov/x")).toBe(true);
   expect([await store.allows("m1", "https://a.gov/y"), await store.allows("m2", "https://a.gov/y")]).toEqual([
     true,
     false,
   ]);
+  user = "u2";
+  expect([await store.allows("m1", "https://a.gov/y"), await store.list("m1")]).toEqual([false, []]);
+  user = "u1";
   await Promise.all(Array.from({ length: 39 }, (_, n) => store.allow("m1", `https://s${n}.gov`)));
   expect((await store.list("m1")).length).toBe(40);
   expect([await store.allow("m1", "https://late.gov"), await store.allow("m1", "https://a.gov")]).toEqual([
@@ -43,12 +47,12 @@ test("a site is allowed in its matter alone, for at most 40 sites, and can be ta
   ]);
   await store.allow("m2", "https://b.gov");
   await store.remove("m2", "b.gov");
-  expect(Object.keys(JSON.parse(readFileSync(path, "utf8")))).toEqual(["m1"]);
+  expect(Object.keys(JSON.parse(readFileSync(path, "utf8")))).toEqual(["u1/m1"]);
 
   writeFileSync(path, "{broken");
   expect(await store.list("m1")).toEqual([]);
   await store.allow("m3", "https://c.gov");
-  expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({ m3: ["c.gov"] });
+  expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({ "u1/m3": ["c.gov"] });
   expect(existsSync(`${path}.tmp`)).toBe(false);
 });
 

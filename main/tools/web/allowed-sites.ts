@@ -1,9 +1,11 @@
-/** The web sites that the user has allowed for good, matter by matter, in one small file. */
+/** The web sites that each user of this computer has allowed for good, matter by matter, in one small file. */
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { app } from "electron";
 import { errorCode } from "../../../shared/reports";
+import { currentSessionOwner } from "../../account";
 import { reportCaught } from "../../shell/report";
+import { ownKey } from "../own-approvals";
 import { siteOf } from "./known-addresses";
 
 const MAX_SITES_PER_MATTER = 40;
@@ -16,16 +18,18 @@ export type WebSiteStore = ReturnType<typeof createFileWebSiteAllowanceStore>;
 let store: WebSiteStore | undefined;
 
 export function webSiteAllowance(): WebSiteStore {
-  store ??= createFileWebSiteAllowanceStore(join(app.getPath("userData"), "Tolvo", "web-sites.json"));
+  const path = join(app.getPath("userData"), "Tolvo", "web-sites.json");
+  store ??= createFileWebSiteAllowanceStore(path, () => currentSessionOwner()?.userId);
   return store;
 }
 
 /** Reads and writes without a pause in between, so that two answers at once are both kept. */
-export function createFileWebSiteAllowanceStore(path: string) {
+export function createFileWebSiteAllowanceStore(path: string, currentUserId: () => string | undefined) {
+  const keyOf = (matterId: string) => ownKey(currentUserId(), matterId);
   return {
     async allows(matterId: string, address: string): Promise<boolean> {
       const site = siteOf(address);
-      return site !== undefined && sitesOf(readAllowances(path), matterId).includes(site);
+      return site !== undefined && sitesOf(readAllowances(path), keyOf(matterId)).includes(site);
     },
 
     /** False when the address names no site, or the matter has as many as it may have. */
@@ -33,22 +37,24 @@ export function createFileWebSiteAllowanceStore(path: string) {
       const site = siteOf(address);
       if (!site) return false;
       const allowances = readAllowances(path);
-      const sites = sitesOf(allowances, matterId);
+      const key = keyOf(matterId);
+      const sites = sitesOf(allowances, key);
       if (sites.includes(site)) return true;
       if (sites.length >= MAX_SITES_PER_MATTER) return false;
-      writeAllowances(path, { ...allowances, [matterId]: [...sites, site] });
+      writeAllowances(path, { ...allowances, [key]: [...sites, site] });
       return true;
     },
 
     async list(matterId: string): Promise<string[]> {
-      return sitesOf(readAllowances(path), matterId);
+      return sitesOf(readAllowances(path), keyOf(matterId));
     },
 
     async remove(matterId: string, site: string): Promise<void> {
-      const { [matterId]: sites = [], ...others } = readAllowances(path);
+      const key = keyOf(matterId);
+      const { [key]: sites = [], ...others } = readAllowances(path);
       const rest = sites.filter((other) => other !== site);
       if (rest.length === sites.length) return;
-      writeAllowances(path, rest.length > 0 ? { ...others, [matterId]: rest } : others);
+      writeAllowances(path, rest.length > 0 ? { ...others, [key]: rest } : others);
     },
   };
 }
@@ -78,5 +84,5 @@ export function writeAllowances(path: string, allowances: Allowances): void {
   }
 }
 
-const sitesOf = (allowances: Allowances, matterId: string) =>
-  Object.hasOwn(allowances, matterId) ? (allowances[matterId] ?? []) : [];
+const sitesOf = (allowances: Allowances, key: string) =>
+  Object.hasOwn(allowances, key) ? (allowances[key] ?? []) : [];
