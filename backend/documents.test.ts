@@ -470,6 +470,27 @@ test("a guest's file keeps the firm's own copy neither out nor aside once it say
   expect(await pairs()).toEqual([]);
 });
 
+test("what a former colleague has sent as a guest stays from outside when that access has ended", async () => {
+  const { as, people, organizationId, matterId, settle, ticketFor, upload, list } = await openFiles();
+  const [owner, former] = [as("owner"), as("paralegal")];
+  await upload("paralegal", "As colleague.pdf");
+  const seats = await owner.query(api.organizationMembers.list, { organizationId });
+  const seat = seats.find(({ userId }) => userId === people.paralegal);
+  if (seat) await owner.mutation(api.organizationMembers.remove, { organizationId, memberId: seat._id });
+  await owner.mutation(api.projectInvites.create, { matterId, email: "paralegal@firm.example", role: "member" });
+  const [invite] = await former.query(api.projectInvites.listMyPending, {});
+  if (invite) await former.mutation(api.projectInvites.acceptOwn, { inviteId: invite._id });
+  await upload("paralegal", "As guest.pdf");
+  const { storageKey, fileType } = await ticketFor("paralegal", "Draft.pdf", "generated");
+  const draft = { matterId, filename: "Draft.pdf", sourcePath: "Generated Documents/Draft.pdf", sizeBytes: 1 };
+  await former.mutation(api.documents.createGenerated, { ...draft, storageKey, fileType });
+  await settle();
+  await owner.mutation(api.projectMembers.remove, { matterId, targetUserId: people.paralegal });
+  const told = await as("lead").query(api.manifests.listForMatter, { matterId, cursor: "" });
+  const fromOutside = told?.page.filter((row) => row.isFromOutside).map(({ manifest }) => manifest.filename);
+  expect([(await list()).length, fromOutside?.sort()]).toEqual([3, ["As guest.pdf", "Draft.pdf"]]);
+});
+
 test("a guest's older file comes into no folder in the place of the firm's", async () => {
   const { backend, as, people, matterId, upload, list } = await openFiles();
   await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" }));

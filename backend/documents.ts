@@ -349,6 +349,7 @@ export const create = mutation({
       fileType: fileTypeOf(ticket.filename ?? filename),
       source: "upload",
       uploadedBy: user._id,
+      ...(byGuest && { byGuest }),
       ...(!byGuest &&
         looksLikeOwnWork(relativePath) && { proposedProvenance: "firm_work_product", provenanceConfidence: 0.8 }),
     });

@@ -125,10 +125,12 @@ export async function freeDraftPath(ctx: QueryCtx, matterId: Id<"projects">, pat
  * Whoever has left the firm may take part as a guest since. What support staff bring in, they bring in for the firm.
  */
 export async function isFromOutside(ctx: QueryCtx, document: DocumentRow): Promise<boolean> {
-  const { organizationId, uploadedBy, source, matterId } = document;
+  const { organizationId, uploadedBy, source, matterId, byGuest } = document;
   if (source === "file_request") return true;
   const seat = await findMembership(ctx, organizationId, uploadedBy);
   if (seat?.status === "active") return false;
+  // Their place ends with their access, and the file stays what it was.
+  if (byGuest) return true;
   if (seat) {
     const place =
       matterId &&

@@ -177,6 +177,8 @@ export const documents = {
     contentUpdatedAt: maybeNumber,
     archivedAt: maybeNumber,
     evidenceStatus: v.optional(evidenceStatus),
+    /** Its sender was a guest then, whatever they are by now. */
+    byGuest: v.optional(v.literal(true)),
     /** Sent by a guest, and quoted or cited in a paper of the firm. */
     isCitedByFirm: v.optional(v.literal(true)),
     displayTitle: maybeText,

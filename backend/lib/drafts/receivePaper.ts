@@ -203,6 +203,7 @@ async function savePaper(
         fileType: fileTypeOf(filename),
         reviewFlags,
         uploadedBy: user._id,
+        ...(byGuest && { byGuest }),
         ...origin,
         versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
       },
