@@ -14,6 +14,7 @@ export function useOlderEntries<Entry>({ newest = [], most, idOf, load }: Entrie
   /** What was read when older ones were last asked for, and those. */
   const [read, setRead] = useState<{ entries: readonly Entry[]; isWhole: boolean }>({ entries: [], isWhole: false });
   const [isLoading, setIsLoading] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const { entries, unbroken, isJoined } = joinEntries(newest, read.entries, idOf);
   const last = unbroken.at(-1);
   const onMore = async () => {
@@ -22,14 +23,15 @@ export function useOlderEntries<Entry>({ newest = [], most, idOf, load }: Entrie
     try {
       const older = await load(idOf(last));
       setRead({ entries: [...unbroken, ...older], isWhole: older.length === 0 });
+      setHasFailed(false);
     } catch (error) {
       tellFailure("activity-older")(error);
-      setRead({ entries: unbroken, isWhole: true });
+      setHasFailed(true);
     }
     setIsLoading(false);
   };
   const goesOn = newest.length === most && !(isJoined && read.isWhole);
-  return { entries, more: goesOn ? { isLoading, onMore } : undefined };
+  return { entries, more: goesOn ? { isLoading, hasFailed, onMore } : undefined };
 }
 
 /**
