@@ -30,13 +30,17 @@ function enter(field: HTMLElement, offset: number): void {
   }
 }
 
-/** Puts the caret into the block's first text, from where Tab and the arrows lead on. */
-export function enterBlock(block: Element | null): boolean {
-  const [first] = fieldsOf(
+/**
+ * Puts the caret into the block's first text, from where Tab and the arrows lead on, or to the very start or end of all
+ * its words.
+ */
+export function enterBlock(block: Element | null, end?: "start" | "end"): boolean {
+  const fields = fieldsOf(
     block?.matches("[data-tde-block]") ? block : (block?.querySelector("[data-tde-block]") ?? null),
   );
-  if (first) enter(first, lengthOf(first));
-  return first !== undefined;
+  const field = fields.at(end === "end" ? -1 : 0);
+  if (field) enter(field, end === "start" ? 0 : lengthOf(field));
+  return field !== undefined;
 }
 
 /** A press anywhere in the block leads into the nearest field of its line. */

@@ -5,6 +5,7 @@ import type { BlockEdit } from "./block-edit";
 import { caretOffset, carryCaret, placeCaret } from "./caret";
 import { handoffs, stepTo } from "./field-steps";
 import { drawInline } from "./inline-text";
+import { paperEndOf } from "./paper-ends";
 import { getIn, keyOf, type ListPlace, listOf, type Path, setIn } from "./paths";
 
 export type FieldProps = {
@@ -181,6 +182,7 @@ const withList = <T,>(record: T, list: ListPlace | undefined): T =>
 
 function handleKey(event: KeyboardEvent, field: HTMLElement, props: FieldProps): void {
   const { edit, list } = props;
+  if (paperEndOf(event)) return;
   const { key, shiftKey, altKey } = event;
   const done = () => event.preventDefault();
   const isCommand = event.ctrlKey || event.metaKey;

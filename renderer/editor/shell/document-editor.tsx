@@ -9,6 +9,7 @@ import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { isSameValue } from "../../../shared/editor/merge";
 import { docToSections, type EditorNode, type SpecSection } from "../../../shared/editor/to-sections";
 import { useLatest } from "../../kit";
+import { goToPaperEnd, paperEndOf } from "../blocks/paper-ends";
 import { courtSheet, PX_PER_IN } from "../page/geometry";
 import { CourtLineBreaks } from "../page/line-breaks";
 import { CourtPagination } from "../page/pagination";
@@ -182,6 +183,15 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
       ref={frame}
       className="flex min-h-0 flex-1 flex-col"
       onMouseUp={pin}
+      onKeyDown={(event) => {
+        const end = paperEndOf(event);
+        const { view } = editor;
+        // From a field of a block nothing can be selected around it.
+        const isInPaper = event.shiftKey ? event.target === view.dom : view.dom.contains(event.target as Element);
+        if (!end || !editable || !isInPaper) return;
+        event.preventDefault();
+        goToPaperEnd(view, end, event.shiftKey);
+      }}
       // Not with each arrow: drawing the mark would take back the step that the browser has just made.
       onKeyUp={(event: KeyboardEvent) => event.key === "Shift" && setTimeout(pin, SELECTED_MS)}
     >
