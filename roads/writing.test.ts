@@ -23,12 +23,22 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   const blank = page.locator("[data-tde-field]", { hasText: "[BAR NUMBER]" });
   const isInSight = () => blank.evaluate((field) => field.getBoundingClientRect().bottom < innerHeight);
   await expect.poll(isInSight).toBe(true);
+  const marked = () => page.evaluate(() => [...(CSS.highlights.get("tde-pinned") ?? [])].join());
+  await expect.poll(marked).toBe("[BAR NUMBER]");
   const paragraph = (window: typeof page) => window.locator(".tde-editor p", { hasText: "the movant is entitled" });
   await paragraph(page).click({ position: { x: 60, y: 8 } });
   // Who presses Tab to indent writes on in the same place, and Escape closes the menu and not the paper.
   await page.keyboard.type("He");
   await page.keyboard.press("Tab");
   await page.keyboard.type("re");
+  // The first and the last words of the paper stand in its caption and its certificate.
+  for (const [key, words] of [
+    ["End", "counsel of record"],
+    ["Home", "DISTRICT COURT"],
+  ] as const) {
+    await page.keyboard.press(`Control+${key}`);
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toContain(words);
+  }
   await page.getByRole("toolbar").getByRole("button", { name: "More" }).press("Enter");
   await page.getByRole("menuitem", { name: "Insert checkboxes" }).waitFor();
   await page.keyboard.press("Escape");

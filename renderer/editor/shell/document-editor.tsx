@@ -303,7 +303,7 @@ function leadTo(element: Element): () => void {
 function usePinning(editor: Editor, props: SyncedProps) {
   const { assistantHighlight, clearHighlightSignal = 0, onHighlight } = props;
   const onSought = useLatest(props.onQuoteSought);
-  const set = useLatest((range: { from: number; to: number } | null, isToldToNobody = false) => {
+  const set = useLatest((range: { from: number; to: number; words?: string } | null, isToldToNobody = false) => {
     editor.commands.setPinnedHighlight(range);
     const text = range && editor.state.doc.textBetween(range.from, range.to, " ");
     if (!isToldToNobody) onHighlight?.(text === null ? null : { text });
@@ -316,7 +316,7 @@ function usePinning(editor: Editor, props: SyncedProps) {
     const range = findQuoteRange(editor.state.doc, quote, occurrence) ?? findQuoteRange(editor.state.doc, quote);
     const band = range ? undefined : findPageBand(editor.view.dom, quote);
     onSought.current?.(range !== undefined || band !== undefined || quote.trim().length < 3);
-    if (range) set.current(range);
+    if (range) set.current({ ...range, words: quote });
     const element = range ? elementAt(editor, range.from) : band;
     return element ? leadTo(element) : undefined;
   }, [editor, quote, setAt, occurrence, set, onSought]);

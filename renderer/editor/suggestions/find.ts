@@ -123,7 +123,7 @@ export function findQuoteRange(doc: Node, quote: string, occurrence = 0): { from
   );
 }
 
-const fold = (text: string) => text.toLowerCase().replace(/[“”]/g, '"').replace(/[‘’]/g, "'");
+export const fold = (text: string) => text.toLowerCase().replace(/[“”]/g, '"').replace(/[‘’]/g, "'");
 
 type Flat = { text: string; places: number[] };
 

@@ -1,8 +1,10 @@
 import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
+import { markPinnedWords } from "./pinned-words";
 
-type PinnedRange = { from: number; to: number } | null;
+/** `words`: what is meant of a block that is one place in the text. */
+type PinnedRange = { from: number; to: number; words?: string } | null;
 
 declare module "@tiptap/core" {
   interface Commands<ReturnType> {
@@ -33,9 +35,10 @@ export const PinnedHighlight = Extension.create({
           if (given) return given.range;
           if (!before) return null;
           const [from, to] = [transaction.mapping.map(before.from), transaction.mapping.map(before.to)];
-          return to > from ? { from, to } : null;
+          return to > from ? { ...before, from, to } : null;
         },
       },
+      view: (view) => markPinnedWords(view, (state) => pinnedKey.getState(state)),
       props: {
         decorations(state) {
           const range = this.getState(state);
