@@ -204,7 +204,8 @@ export const channels = {
   },
   agent: {
     start: request<(turn: R.AgentStartParams) => void>("agent:start"),
-    cancel: request<(conversationId: string) => void>("agent:cancel"),
+    /** With the id of a turn only as long as the chat has begun no newer one. */
+    cancel: request<(conversationId: string, turnId?: string) => void>("agent:cancel"),
     interject: request<(conversationId: string, text: string, from?: string) => boolean>("agent:interject"),
     proceedWithImports: request<(conversationId: string) => void>("agent:proceed-imports"),
     importOverrideActive: request<(conversationId: string) => boolean>("agent:import-override"),

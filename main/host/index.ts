@@ -94,8 +94,9 @@ export function registerAgentHandlers(): void {
       await followed.settle();
     }
   });
-  handle(channels.agent.cancel, (chatId) => {
-    if (typeof chatId === "string") stopTurn(chatId);
+  handle(channels.agent.cancel, (chatId, turnId?: string) => {
+    if (typeof chatId !== "string") return;
+    if (typeof turnId !== "string" || !keptTurns.isOvertaken(chatId, turnId)) stopTurn(chatId);
   });
   handleFrom(channels.agent.keptTurns, (window) => keptTurns.takeUp(window));
   handle(channels.agent.replyStored, (turnId, next) => {

@@ -59,6 +59,16 @@ test("another window writes on when the first has closed, and no other before", 
   expect(kept.takeUp(other)).toHaveLength(1);
 });
 
+test("a turn is overtaken by the next of its chat, until that one is stored", () => {
+  const { kept, window } = keepTurn();
+  kept.begin(window, { chatId: "another", turnId: "elsewhere", replyId: "x" });
+  expect(kept.isOvertaken("chat", "turn")).toBe(false);
+  kept.begin(window, { chatId: "chat", turnId: "next", replyId: "second" });
+  expect([kept.isOvertaken("chat", "turn"), kept.isOvertaken("chat", "next")]).toEqual([true, false]);
+  kept.noteStored("next");
+  expect(kept.isOvertaken("chat", "turn")).toBe(false);
+});
+
 test("the next turn of a chat waits for what the earlier ones have said, and for nobody who has gone", async () => {
   const { kept } = keepTurn();
   const order: string[] = [];

@@ -77,6 +77,12 @@ export function createKeptTurns<Window extends { isDestroyed(): boolean }>() {
       });
     },
 
+    /** Whether a newer turn of the chat runs, or has just run. */
+    isOvertaken(chatId: string, turnId: string): boolean {
+      const newest = [...turns].findLast(([, turn]) => turn.chatId === chatId);
+      return newest !== undefined && newest[0] !== turnId;
+    },
+
     has: (chatId: string): boolean => [...turns.values()].some((turn) => turn.chatId === chatId),
 
     /** Resolves when the backend holds what the chat's other turns have said. */

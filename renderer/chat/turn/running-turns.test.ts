@@ -189,6 +189,19 @@ describe("a note into the running turn", () => {
     expect(chat.agent.cancel).toHaveBeenCalledOnce();
   });
 
+  test("after the reply that gets no next message ends its own turn only, and repeats nothing", async () => {
+    const chat = openChat();
+    chat.writers.continueTurn.mockRejectedValue(closed());
+    chat.run();
+    chat.say("Answer", completed());
+    await tick();
+    chat.closedRows.add("row1");
+    chat.say(note, "More");
+    await tick();
+    expect(chat.agent.cancel.mock.calls).toEqual([[chat.chatId, chat.desktop.latestTurn()]]);
+    expect([text(chat.rows.row1?.content), chat.late, chat.desktop.kept()]).toEqual(["Answer", [], []]);
+  });
+
   test("leaves everything in one message when a newer turn has the chat", async () => {
     const chat = openChat();
     chat.writers.continueTurn.mockResolvedValue({ assistantMessageId: "row1" as MessageId });
