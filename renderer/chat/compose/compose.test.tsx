@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from "@testing-library/react";
+import { ConvexError } from "convex/values";
 import { useState } from "react";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { consumePendingDeskAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/unsent-text";
 import { importBannerState } from "./import-banner";
@@ -9,6 +10,7 @@ import { useArrivedQuestion } from "./use-arrived-question";
 import type { LiveChat } from "./use-live-chat";
 import { useSpeechDraft } from "./use-spoken-text";
 import { useDraft } from "./use-unsent-text";
+import { queuedHere, useWaitingMessages } from "./use-waiting-messages";
 
 beforeEach(() => sessionStorage.clear());
 
@@ -143,6 +145,35 @@ describe("a question that arrives while its chat is closed leaves the draft, and
     expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["", false]);
   });
 });
+
+test.each([
+  ["taken elsewhere", "PRECONDITION_FAILED", ["b"]],
+  ["refused while a colleague was answered", "CONFLICT", ["a", "b"]],
+])(
+  "questions that wait are asked on when one was %s, though the chat has come to rest before",
+  async (_, code, next) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const question = (_id: string) => ({ _id, chatId: "c", content: _id, queued: true, authorUserId: "priya" });
+    const chatWith = (...tail: object[]) =>
+      ({ chatId: "c", viewerId: "priya", isLoaded: true, tail }) as never as LiveChat;
+    for (const id of ["a", "b"]) queuedHere.add(id);
+    let refuse = () => {};
+    const send = vi.fn(() => Promise.resolve({ sent: true as const }));
+    send.mockReturnValueOnce(
+      new Promise((_done, fail) => (refuse = () => fail(new ConvexError({ code, message: "Not now." })))),
+    );
+    const { rerender } = renderHook(
+      (chat: LiveChat) => useWaitingMessages({ chat, isSending: false, send, onError: vi.fn() }),
+      { initialProps: chatWith(question("a"), question("b")) },
+    );
+    rerender(chatWith(...next.map(question)));
+    expect(send).toHaveBeenCalledTimes(1);
+    refuse();
+    await act(() => vi.advanceTimersByTimeAsync(2000));
+    expect(send).toHaveBeenNthCalledWith(2, expect.objectContaining({ existingUserMessageId: next[0] }));
+  },
+);
 
 test("a cleared draft comes back in its own chat only", () => {
   const { result, rerender } = renderHook((chatId: string) => useDraft("matter", chatId, false), { initialProps: "a" });
