@@ -4,7 +4,7 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { findOrg, findRecord, requireRecord, requireUser } from "./access";
+import { findRecord, isOfFirm, requireRecord, requireUser } from "./access";
 import { type ConflictHit, nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
@@ -25,8 +25,8 @@ export const propose = query({
     const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return { client: { cautions: [] }, team: [], roster: [] };
     // Who works in the firm is closed to support staff who were let into this matter alone.
-    const firm = await findOrg(ctx, "member", matter.organizationId);
-    const members = firm ? await activeMembers(ctx, firm._id) : [];
+    const isOpen = await isOfFirm(ctx, matter.organizationId);
+    const members = isOpen ? await activeMembers(ctx, matter.organizationId) : [];
     const roster = await Promise.all(
       members.map(async ({ userId, seatType = "attorney" as const }) => {
         const user = await ctx.db.get(userId);
