@@ -15,8 +15,8 @@ MIN_ROW_POINTS = 5
 # Of 255: what differs less from its surroundings can't be told from them.
 CONTRAST = 16
 BLACK, WHITE = (0, 0, 0), (255, 255, 255)
-# The number of the white that windows have.
-WINDOW = 65
+# The numbers of the black that windows write in, and of their white.
+INK, WINDOW = 64, 65
 # As `hides` is told it, of a cell of which nothing is known.
 PLAIN = ("General", 11, BLACK, WHITE)
 MAX_BESIDE = 60
@@ -300,7 +300,7 @@ class Styles:
             behind = [WHITE]
         else:
             # Where a file names no colour for the paper between a pattern's lines, the library has black.
-            paper = WHITE if fill.bgColor.value == "00000000" else self.colour_of(fill.bgColor, WHITE)
+            paper = WHITE if fill.bgColor.value in ("00000000", INK) else self.colour_of(fill.bgColor, WHITE)
             behind = [self.colour_of(fill.fgColor, WHITE), paper]
         ground = behind[0] if getattr(fill, "patternType", "") == "solid" else even(behind or [WHITE])
         return code, font.sz or 11, self.colour_of(font.color, BLACK), ground
@@ -310,8 +310,8 @@ class Styles:
         kind = getattr(colour, "type", None)
         if kind == "theme" and colour.theme < len(THEME):
             found = self.theme.get(THEME[colour.theme])
-        elif kind == "indexed" and colour.indexed == WINDOW:
-            return WHITE
+        elif kind == "indexed" and colour.indexed in (INK, WINDOW):
+            return BLACK if colour.indexed == INK else WHITE
         elif kind == "indexed" and colour.indexed < len(self.book._colors):
             found = self.book._colors[colour.indexed]
         else:

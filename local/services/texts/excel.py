@@ -124,7 +124,7 @@ def seen_values(sheet, index, unseen):
     def look_of(column):
         style = book.xf_list[cells[column - 1].xf_index]
         font, ground = book.font_list[style.font_index], style.background
-        colours = [colour_of(number, WHITE) for number in (ground.pattern_colour_index, ground.background_colour_index)]
+        colours = [colour_of(ground.pattern_colour_index, BLACK), colour_of(ground.background_colour_index, WHITE)]
         behind = {0: WHITE, 1: colours[0]}.get(ground.fill_pattern, even(colours))
         code = book.format_map[style.format_key].format_str
         return code, font.height / 20, colour_of(font.colour_index, BLACK), behind

@@ -207,7 +207,7 @@ test("names what is hidden in a workbook, and keeps it readable with its place",
   make(`
 import openpyxl
 from openpyxl.comments import Comment
-from openpyxl.styles import Font, PatternFill
+from openpyxl.styles import Color, Font, PatternFill
 from openpyxl.worksheet.table import Table, TableStyleInfo
 book = openpyxl.Workbook(); sheet = book.active; white = Font(color="FFFFFF")
 for row in (["Item", "Billed", "Paid"], ["Roof", 900, 300], ["Door, oak", 50, 20], ["Lock", 5, 1], ["Gate", 0, 6]): sheet.append(row)
@@ -222,6 +222,7 @@ put("D5", "Tiny", Font(size=1)); put("E5", 0, code="0;-0;;@"); put("F5", 4, code
 costs = book.create_sheet("Costs"); costs.sheet_state = "veryHidden"
 for month in range(300): costs.append(["Roof and door", None, 300])
 rents = book.create_sheet("Rents"); rents.append(["Month", "Rent"]); rents.append(["May", 900]); rents["A1"].font = rents["B2"].font = white
+rents.append([None, "On black"]); rents["B3"].font = white; rents["B3"].fill = PatternFill("solid", fgColor=Color(indexed=64))
 rents.add_table(Table(displayName="Rents", ref="A1:B2", tableStyleInfo=TableStyleInfo(name="TableStyleMedium2")))
 book.save("hidden.xlsx")`);
   const heading = "Hidden words, which nobody sees who opens this file in Excel";
@@ -244,7 +245,7 @@ book.save("hidden.xlsx")`);
   expect(sheet).toBe(first.join("\n"));
   expect(costs).toMatch(new RegExp(`^${heading}\nCosts\nRoof and door,,300\n`));
   expect(moreCosts).toMatch(new RegExp(`^${heading}\nRoof and door,,300\n`));
-  expect(rents).toEqual([`Rents\nMonth,Rent\nMay\n${heading}\nB2 (beside May): 900`]);
+  expect(rents).toEqual([`Rents\nMonth,Rent\nMay\n,On black\n${heading}\nB2 (beside May): 900`]);
   writeFileSync(place("hidden.xls"), gunzipSync(readFileSync(kept("hidden.xls.gz"))));
   expect((await read(place("hidden.xls"))).slice(0, 3)).toEqual([sheet, costs, moreCosts]);
 });
