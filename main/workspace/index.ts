@@ -25,6 +25,7 @@ import { createLinkRemover, removeOutsideLinks } from "./generated/outside-links
 import { createPaperWriters } from "./generated/paper-writers";
 import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
+import { isIndexable } from "./generated/work-product-kinds";
 import { createMirrorBudget } from "./mirror/disk-budget";
 import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
 import { createMatterTexts } from "./mirror/missing-texts";
@@ -96,6 +97,9 @@ function make() {
     signatureOf: roots.signatureOf,
     documentsByPath: documents.sourceDocIdByRelPath,
     writerOf: (matterId, path) => paperWriters.chatOf(matterRoot(matterId), join(matterRoot(matterId), path)),
+    // The others are looked at as soon as they are written.
+    finish: async (matterId, path) =>
+      isIndexable(path) || removeLinks(matterId, path, join(matterRoot(matterId), path)),
     reportError,
   });
   const openTurns = createOpenTurns({ store: openStore("open-turns", "open-turns-store"), reportError });
@@ -148,7 +152,9 @@ function make() {
     matterRoot,
     reportError,
   });
-  const removeLinks = createLinkRemover({ beginCompletion: turns.beginCompletion, hostWrites, reportCaught });
+  const takeOutLinks = createLinkRemover({ beginCompletion: turns.beginCompletion, hostWrites, reportCaught });
+  const removeLinks: typeof takeOutLinks = (matterId, path, absPath) =>
+    paperWriters.mend(absPath, () => takeOutLinks(matterId, path, absPath));
   const generated = createFileRecords({
     matterRoot,
     gate,
@@ -159,8 +165,7 @@ function make() {
     isTurnRunning: runningTurns.isRunning,
     savedAt: firmCopies.savedAt,
     formerPath: firmCopies.formerPath,
-    removeOutsideLinks: (matterId, path, absPath) =>
-      paperWriters.mend(absPath, () => removeLinks(matterId, path, absPath)),
+    removeOutsideLinks: removeLinks,
   });
   const watcher = createGeneratedWatcher({
     matterRoot,

@@ -37,6 +37,7 @@ export function createTurnProvenance({
   signatureOf,
   documentsByPath,
   writerOf,
+  finish,
   reportError,
   now = Date.now,
 }: {
@@ -48,6 +49,8 @@ export function createTurnProvenance({
   documentsByPath: (matterId: string) => Promise<DocumentIds | null>;
   /** The chat that wrote the file as it is now; nothing when a person did. */
   writerOf: (matterId: string, path: string) => string | typeof UNSURE | undefined;
+  /** What is still to be done to a file that a turn has written. */
+  finish: (matterId: string, path: string) => Promise<unknown>;
   reportError: ReportError;
   now?: () => number;
 }) {
@@ -82,6 +85,16 @@ export function createTurnProvenance({
       }
     }
     return [...ids].slice(0, MAX_STORED_SOURCES);
+  }
+
+  /** One by one: a program may have left thousands. */
+  async function finishFiles(turn: TurnRecord): Promise<void> {
+    const { matterId, chatId } = turn;
+    try {
+      for (const path of creditedFiles(turn, snapshot(matterId))) await finish(matterId, path);
+    } catch (error) {
+      reportError("turn-finish", error, { chatId });
+    }
   }
 
   async function settle(turn: TurnRecord): Promise<void> {
@@ -154,10 +167,12 @@ export function createTurnProvenance({
       }
     },
 
-    settleTurn(turn: TurnRecord): Promise<void> {
+    async settleTurn(turn: TurnRecord): Promise<void> {
+      // While the turn still runs: what it wrote counts as its own, however much that is.
+      await finishFiles(turn);
       const work = settle(turn).finally(() => settling.delete(work));
       settling.add(work);
-      return work;
+      await work;
     },
 
     async provenanceFor(matterId: string, path: string): Promise<FileProvenance | undefined> {
