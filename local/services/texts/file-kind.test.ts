@@ -12,6 +12,8 @@ test.each<[string, FileType, string, string, FileType]>([
     "pptx",
   ],
   ["a PDF without an ending", "other", "%PDF-1.7\n", "", "pdf"],
+  ["a PDF after a printer's own words", "other", "\x1b%-12345X@PJL\n%PDF-1.7\n", "", "pdf"],
+  ["an archive whose papers are not compressed", "other", "PK\x03\x04..lease.pdf%PDF-1.7", "..lease.pdf..", "other"],
   ["a photograph of a telephone that was renamed", "pdf", "\0\0\0\x18ftypheic", "", "image"],
   ["sound in a box for films", "audio", "\0\0\0\x18ftypisom", "", "audio"],
   ["a message that was saved as a paper", "docx", "Received: by x\r\nFrom: a@x.example\r\n", "", "eml"],

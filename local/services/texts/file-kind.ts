@@ -34,7 +34,8 @@ export async function typeOfFile(path: string, name: string): Promise<FileType> 
 }
 
 const BEGINNINGS: [RegExp, FileType][] = [
-  [/^.{0,1000}%PDF-/s, "pdf"],
+  // Printers put words of their own before a PDF. Archives and messages only hold one, perhaps of many.
+  [/^(?!PK\x03\x04|\xd0\xcf\x11\xe0).{0,1000}%PDF-/s, "pdf"],
   [/^(?:\xff\xd8\xff|\x89PNG|GIF8|II\*\0|MM\0\*|RIFF.{4}WEBP|.{4}ftyp(?:hei|hev|mif1|msf1|avif))/s, "image"],
   [/^(?:ID3|OggS|fLaC|RIFF.{4}WAVE|.{4}ftypM4A)/s, "audio"],
   [/^(?:\x1a\x45\xdf\xa3|RIFF.{4}AVI |.{4}ftyp)/s, "video"],
