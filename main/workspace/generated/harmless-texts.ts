@@ -12,7 +12,7 @@ const DRAWING = /\.(?:svg|xht|xhtml)$/i;
 const ROWS = /\.(?:csv|tsv)$/i;
 const WORKBOOK = /\.xl\w+$/i;
 /** Also where HTML lies under the name of a Word file or workbook, Word and Excel open it as what it is. */
-const OFFICE_TEXT = /\.(?:docx?|dot|rtf|xlsx?|xlt|pptx?)$/i;
+const OFFICE_TEXT = /\.(?:do[ct][mx]?|rtf|xl[st][mx]?|xlsb|p(?:pt|ps|ot)[mx]?)$/i;
 
 export const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING, ROWS].some((kind) => kind.test(path));
 
