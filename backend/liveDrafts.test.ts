@@ -297,7 +297,7 @@ test("a Word file that is changed in place is read again with each version made 
   expect((await state())?.externalVersion).toBeUndefined();
 });
 
-test("a letter can be edited although it is named like a court paper", async () => {
+test("a letter or memo can be edited although it is named like a court paper", async () => {
   const { backend, as, matterId, generate } = await openDraft("Text.");
   const stateOf = async (filename: string) => {
     await generate({ filename, sourcePath: `Generated Documents/${filename}` });
@@ -306,7 +306,10 @@ test("a letter can be edited although it is named like a court paper", async () 
     const documentId = rows.find((row) => row.filename === filename)?._id as Id<"documents">;
     return as("lead").query(api.liveDrafts.forDocument, { documentId });
   };
+  text = "SUPERIOR COURT OF THE DISTRICT OF COLUMBIA\nLAMONT LLC,\nPlaintiff,\nv.\nHARTWELL LLC,\nDefendant.";
   expect(await stateOf("Reply to the motion.docx")).toMatchObject({ reason: "filing-awaits-editor-update" });
+  text = "Notice to quit by e-mail\nTo: File\nQuestion presented\nMay a landlord give notice by e-mail?";
+  expect(await stateOf("Notice to quit.docx")).toMatchObject({ state: "importable" });
   text = "September 11, 2026\nDear Mr. Aldous:\nWe disagree.\nSincerely,\nDaniel Okafor";
   expect(await stateOf("Reply to the notice.docx")).toMatchObject({ state: "importable" });
 });

@@ -73,12 +73,16 @@ function edgeTexts(spec: PaperSpec | undefined): { headerText?: string; footerTe
 
 /**
  * A court paper without the form that the editor needs would lose its caption. A name such as "Reply to the notice" may be
- * a letter's: what was read of the paper counts more.
+ * a letter's, a memo's or a table's: what was read of the paper counts more.
  */
 const isFiling = ({ source, docType, manifestLite }: DocumentRow) =>
   source === "generated" &&
   (docType === "motion" || docType === "filing") &&
-  !["correspondence", "memo"].includes(manifestLite?.documentClass ?? "");
+  !["correspondence", "memo"].includes(manifestLite?.documentClass ?? "") &&
+  (!manifestLite?.summary || COURT_HEAD.test(manifestLite.summary));
+
+/** Stands among the first words of a court's paper. The import looks at the paper itself once more. */
+const COURT_HEAD = /\bCOURT\b|\bCASE N(?:O|UMBER)\b/;
 
 function housePage(spec: PaperSpec | undefined): HousePageSetup {
   const [width, height] = PAPER_IN[spec?.paper ?? "letter"];
