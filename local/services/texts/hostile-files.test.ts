@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -48,6 +48,19 @@ test("a photograph is no program that reads and deletes what others have opened"
   const env = { TMPDIR: folder, TEMP: folder, TMP: folder };
   const drawn = await runScript("pictures.py", ["page", photo, "1", join(folder, "drawn.png")], { settings: env });
   expect([drawn.code === 0, existsSync(opened)]).toEqual([false, true]);
+});
+
+test("pictures are opened in the same forms by every script, of which some run where no other file is", () => {
+  const scripts = [
+    "local/services/texts/pictures.py",
+    "main/tools/documents/image.py",
+    "resources/skills/evidence-packet/assemble_packet.py",
+  ];
+  const texts = scripts.map((path) => readFileSync(join(import.meta.dirname, "../../..", path), "utf8"));
+  const forms = texts.map((text) => /^FORMATS = .+$/m.exec(text)?.[0]);
+  expect(forms).toEqual(Array(3).fill(expect.stringContaining(" PNG ")));
+  expect(new Set(forms).size).toBe(1);
+  for (const text of texts) expect(text).not.toMatch(/Image\.open\((?!.*formats=FORMATS)/);
 });
 
 test("a line of a million blanks holds up nobody", () => {
