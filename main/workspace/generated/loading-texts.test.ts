@@ -29,6 +29,7 @@ test.each([
   [true, "a page with a picture", page('<img src="&#104;ttps://evil.example/a.png">')],
   [true, "a page whose pictures lie elsewhere", page('<base href="//evil.example/"><img src="a.png">')],
   [true, "a page with a style", page("<style>p { background: url(https://evil.example/a.png) }</style>")],
+  [true, "a page whose style has no end", "<style>p { background: url(https://evil.example/a.png) }"],
   [
     true,
     "a link with a picture",
@@ -41,4 +42,11 @@ test.each([
   expect(loadsAsText(bytes)).toBe(isLoading);
   const harmless = withoutLoading("Motion.xls", bytes) ?? bytes;
   if (!text.includes("\0")) expect(loadsAsText(harmless)).toBe(false);
+});
+
+test("tells in time of a text that begins something again and again", () => {
+  const begun = ["<style ", "<!--", "<", "<!doctype", 'xmlns="', "<!-- saved from url=", "LINK ", "<a href=", 'href="'];
+  const start = performance.now();
+  for (const words of begun) loadsAsText(Buffer.from(`<p><a ${words.repeat(100_000)}`));
+  expect(performance.now() - start).toBeLessThan(10_000);
 });

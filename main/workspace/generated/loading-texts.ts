@@ -48,11 +48,13 @@ function loadsAsRtf(rtf: string): boolean {
   );
 }
 
-/** Addresses that are followed with a click, or only name where a page or a form of writing comes from. */
-const FOLLOWED =
-  /(?<=<a\s[^<>]*)\bhref\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]+)|\bxmlns(?::\w+)?\s*=\s*(?:"[^"]*"|'[^']*')|<!doctype[^>]*>|<!-- saved from url=\S+ -->/gi;
-/** What nobody reads on the page. */
-const UNREAD = /<(style|script|xml)\b[\s\S]*?<\/\1|<!--[\s\S]*?-->|<[^>]*>/gi;
+/** Followed with a click. */
+const LINK = /<a\s[^<>]*/gi;
+const TARGET = /\bhref\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]+)/gi;
+/** Addresses that only name where a page or a form of writing comes from. */
+const NAMING = /\bxmlns(?::\w+)?\s*=\s*(?:"[^"]*"|'[^']*')|<!doctype[^<>]*>|<!-- saved from url=\S+ -->/gi;
+/** What nobody reads on the page. What has no end goes on to that of the text, which is so gone through only once. */
+const UNREAD = /<(style|script|xml)\b(?:[\s\S]*?<\/\1|[\s\S]*)|<!--(?:[\s\S]*?-->|[\s\S]*)|<[^>]*>?/gi;
 const ADDRESS = /\b(?:https?|ftp|file):(?!\/{2,3}[a-z]:)|["'=(\s][\\/]{2}\w/i;
 const FIELD_OF_PAGE = /\b(?:INCLUDE(?:PICTURE|TEXT)?|IMPORT|DDE(?:AUTO)?|LINK|RD|DATABASE)\s+(?:["\\]|&quot;)/i;
 
@@ -60,6 +62,7 @@ function loadsAsPage(text: string): boolean {
   // The parts of a packed page may be encoded.
   if (/^MIME-Version:/im.test(text)) return true;
   if (/mso-element\s*:\s*field/i.test(text) && FIELD_OF_PAGE.test(text)) return true;
-  const unread = text.replace(FOLLOWED, "").match(UNREAD) ?? [];
+  const bare = text.replace(LINK, (tag) => tag.replace(TARGET, "")).replace(NAMING, "");
+  const unread = bare.match(UNREAD) ?? [];
   return unread.some((part) => ADDRESS.test(decodeXmlText(part).replace(/[\t\r\n]/g, "")));
 }
