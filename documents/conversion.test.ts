@@ -156,28 +156,33 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
 test("a workbook's rows stay whole, and one that is too wide repeats what it is about", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-sheets-"));
   const make = `
-import openpyxl, zipfile
+import openpyxl, re, zipfile
 book = openpyxl.Workbook(); ledger = book.active; ledger.title = "Smith & Son's"; ledger.column_dimensions["A"].width = 12
 for row in range(70): ledger.append([f"Payee {row}", "What it is for", *["Cost"] * 12, f"{row} dollars"])
 months = book.create_sheet("Months")
 for row in range(3): months.append([f"Unit {row}", *range(60)])
 book.create_sheet("Empty"); hidden = book.create_sheet("Hidden"); hidden["A1"] = "Secret"; hidden.sheet_state = "hidden"
-book.save("ledger.xlsx"); plain = zipfile.ZipFile("ledger.xlsx"); odd = zipfile.ZipFile("odd.xlsx", "w")
-for name in plain.namelist(): odd.writestr(name, plain.read(name).replace(b'min="1"', b"min='1'"))
-odd.close()`;
+book.save("ledger.xlsx"); plain = zipfile.ZipFile("ledger.xlsx")
+with zipfile.ZipFile("quoted.xlsx", "w") as quoted, zipfile.ZipFile("odd.xlsx", "w") as odd:
+    for name in plain.namelist():
+        quoted.writestr(name, re.sub(rb'="([^"\\x27]*)"', rb"='\\1'", plain.read(name)))
+        odd.writestr(name, plain.read(name).replace(b'min="1"', b'min="&#49;"'))`;
   execFileSync("/usr/bin/python3", ["-c", make], { cwd: folder });
   const objects = openObjects(join(folder, "objects"));
-  await objects.put("a/ledger.xlsx", [readFileSync(join(folder, "ledger.xlsx"))], "");
-  expect(await convertFile(objects, "a/ledger.xlsx", "a/copy.pdf")).toEqual({ status: "ready" });
-  const input = await buffer(objects.read("a/copy.pdf"));
-  const pages = execFileSync("pdftotext", ["-layout", "-", "-"], { input, encoding: "utf8" }).split("\f");
+  const print = async (name: string) => {
+    await objects.put(`a/${name}.xlsx`, [readFileSync(join(folder, `${name}.xlsx`))], "");
+    expect(await convertFile(objects, `a/${name}.xlsx`, `a/${name}.pdf`)).toEqual({ status: "ready" });
+    const input = await buffer(objects.read(`a/${name}.pdf`));
+    return execFileSync("pdftotext", ["-layout", "-", "-"], { input, encoding: "utf8" }).split("\f");
+  };
+  const pages = await print("ledger");
+  expect(await print("quoted")).toEqual(pages);
   expect(pages.join("\n").match(/Payee (\d+) .* \1 dollars/g)).toHaveLength(70);
   const months = pages.filter((page) => page.includes("Unit"));
   expect(months.map((page) => page.match(/Unit \d/g))).toEqual(months.map(() => ["Unit 0", "Unit 1", "Unit 2"]));
   expect(months).toHaveLength(3);
   expect(pages.join()).not.toContain("Secret");
-  await objects.put("a/odd.xlsx", [readFileSync(join(folder, "odd.xlsx"))], "");
-  expect(await convertFile(objects, "a/odd.xlsx", "a/odd.pdf")).toEqual({ status: "ready" });
+  expect(await print("odd")).not.toEqual(pages);
 });
 
 test("a file is to blame only when the office program is whole", async () => {

@@ -19,12 +19,12 @@ POINTS_OF_CHAR, USUAL_CHARS = 5.25, 9.14
 MARGINS = b'<%bpageMargins left="0.25" right="0.25" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>'
 ROOT = re.compile(rb"<(\w+:)?worksheet\b[^>]*>")
 # An empty cell is there for its colour, which may go on for thousands of columns.
-FILLED = re.compile(rb'<(?:\w+:)?c\s[^>]*?\br="([A-Z]+)\d+"(?:[^>]*[^>/])?>(?!</)')
-ATTRIBUTE = re.compile(rb'([\w:]+)\s*=\s*"([^"]*)"')
+FILLED = re.compile(rb'<(?:\w+:)?c\s[^>]*?\br=["\']([A-Z]+)\d+["\'](?:[^>]*[^>/])?>(?!</)')
+ATTRIBUTE = re.compile(rb"""([\w:]+)\s*=\s*(["'])(.*?)\2""", re.S)
 
 
 def attributes(tag):
-    return dict(ATTRIBUTE.findall(tag))
+    return {name: value for name, _, value in ATTRIBUTE.findall(tag)}
 
 
 def column_number(letters):
@@ -37,7 +37,7 @@ def column_number(letters):
 def width_of(head, cells):
     """In points, as far as there are cells."""
     last = max(map(column_number, {cell[1] for cell in FILLED.finditer(cells)}), default=0)
-    usual = re.search(rb'defaultColWidth="([\d.]+)"', head)
+    usual = re.search(rb"defaultColWidth=[\"']([\d.]+)", head)
     chars = last * float(usual[1] if usual else USUAL_CHARS)
     usual = chars / max(last, 1)
     for tag in re.findall(rb"<(?:\w+:)?col\s[^>]*>", head):
