@@ -97,7 +97,7 @@ export const add = mutation({
     await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason, seen });
     const { designation, matterNotes } = changes(trimmed(args));
     await putParty(ctx, matter, { partyId: party._id, role, designation, matterNotes });
-    if (OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, matterId, party._id);
+    if (OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, [matterId], party._id);
     const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "matter_party.add", matterId, partyId: party._id, metadata });
   },
@@ -140,7 +140,7 @@ export const update = mutation({
     if (changesRole) await rememberPlace(ctx, link);
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role, roleSince: Date.now() }) });
     if (changesRole && role === "client") await noteClient(ctx, link.partyId);
-    if (changesRole && OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, link.matterId, link.partyId);
+    if (changesRole && OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, [link.matterId], link.partyId);
     const partyName = party?.name;
     const metadata = { partyName, via, ...(changesRole && { role, fromRole: link.role, roleConflictReason }) };
     await audit(ctx, { action: "matter_party.update", matterId: link.matterId, partyId: link.partyId, metadata });

@@ -67,6 +67,30 @@ test("files of a joined matter are read along once a conflict across clients is 
   expect(await related()).toEqual([]);
 });
 
+test.each(["client", "opponent"])(
+  "a joined matter's client who turns out to be the opponent ends the review, kept as %s",
+  async (kept) => {
+    const { as, matterId, organizationId } = await openFirm();
+    const lead = as("lead");
+    const client = await lead.mutation(api.parties.create, { organizationId, name: "Ruth Kell" });
+    const opponent = await lead.mutation(api.parties.create, { organizationId, name: "R. Kell" });
+    const estate = { organizationId, name: "Kell estate", clientPartyId: client };
+    const made = await lead.mutation(api.projects.create, { ...estate, conflictResolution: "Nobody is against her." });
+    if (!("matterId" in made)) throw new Error("The matter was not made.");
+    const pair = { matterAId: matterId, matterBId: made.matterId, type: "same_incident" as const };
+    await lead.mutation(api.matterAssociations.link, pair);
+    const [link] = await lead.query(api.matterAssociations.listForMatter, { matterId });
+    if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
+    const place = { matterId, partyId: opponent, role: "opposing_party" as const };
+    await lead.mutation(api.matterParties.add, { ...place, roleConflictReason: "Another person of that name." });
+    const related = async () => (await lead.query(api.relatedMattersAgent.list, { matterId })).length;
+    expect(await related()).toBe(1);
+    const [keepId, mergeId] = kept === "client" ? [client, opponent] : [opponent, client];
+    await lead.mutation(api.parties.merge, { keepId, mergeId });
+    expect(await related()).toBe(0);
+  },
+);
+
 test("a new client's files tell who it is, and become their matter", async () => {
   const { backend, as, people, organizationId, partyId } = await openFirm();
   const lead = as("lead");

@@ -84,20 +84,29 @@ export async function forgetReviews(ctx: MutationCtx, matter: Matter): Promise<v
   }
 }
 
-/** To be called when somebody comes to stand against the matter's client: they may be the client of a matter it is joined to. */
+/**
+ * To be called when somebody comes to stand against the client of these matters, which are of one firm: they may be the
+ * client of a matter that one of them is joined to.
+ */
 export async function forgetReviewsWith(
   ctx: MutationCtx,
-  matterId: Id<"projects">,
+  matterIds: readonly Id<"projects">[],
   opponentId: Id<"parties">,
 ): Promise<void> {
-  const matter = await ctx.db.get(matterId);
-  if (!matter) return;
-  for (const join of [...(await associationsOf(ctx, matterId)), ...(await poolsOf(ctx, matter))]) {
+  const ofOpponent = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", opponentId));
+  const theirs = matterIds.length > 0 && (await ofOpponent.first());
+  if (!theirs) return;
+  const links = await Promise.all(matterIds.map((id) => associationsOf(ctx, id)));
+  const pools = (await poolsOfFirm(ctx, theirs)).filter(({ memberIds }) =>
+    memberIds.some((id) => matterIds.includes(id)),
+  );
+  for (const join of [...links.flat(), ...pools]) {
+    if (!join.conflictReviewed) continue;
     const ids = "memberIds" in join ? join.memberIds : [join.fromMatterId, join.toMatterId];
     // Deleted ones, too: they come back with what they are joined to.
     const matters = await Promise.all(ids.map((id) => ctx.db.get(id)));
-    const isTheirs = matters.some((other) => other?.clientPartyId === opponentId);
-    if (isTheirs && join.conflictReviewed) await ctx.db.patch(join._id, { conflictReviewed: false });
+    if (matters.some((other) => other?.clientPartyId === opponentId))
+      await ctx.db.patch(join._id, { conflictReviewed: false });
   }
 }
 

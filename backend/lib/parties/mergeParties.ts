@@ -6,7 +6,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { findRecord, isMatterAdmin, libraryAccess, matterScope, requireUser } from "../../access";
 import { sitesOfParty } from "../companySites/siteBriefs";
-import { areOpposed, OUR_SIDE } from "../conflicts/clashingRoles";
+import { areOpposed, OTHER_SIDE, OUR_SIDE } from "../conflicts/clashingRoles";
 import {
   findClosedPlace,
   isMarkedClient,
@@ -19,7 +19,8 @@ import { allNamesOf, changeParty, fileNames } from "../conflicts/filedNames";
 import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
 import { invalid, refuse } from "../errors";
 import { sayIn } from "../ownWords";
-import { linksOfMatter } from "../placesOnMatters";
+import { linksOfMatter, linksOfParty } from "../placesOnMatters";
+import { forgetReviewsWith } from "../relatedMatters";
 import { reopenClient } from "./clientMark";
 import { oldestToAsk } from "./oldestToAsk";
 import { logContacts } from "./partyContactsLog";
@@ -62,6 +63,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
   await refuseOpponentKnownAsGuest(ctx, keep, joined);
   await refuseOpponentKnownAsGuest(ctx, merged, { ...keep, ...joined, _id: merged._id });
   await noteChosenClient(ctx, keep, merged);
+  await forgetReviewsBetween(ctx, keep, merged);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
   const kept = new Set((keep.websites ?? []).map((site) => site.url));
   for (const site of await sitesOfParty(ctx, merged._id)) {
@@ -182,6 +184,18 @@ async function noteChosenClient(ctx: MutationCtx, keep: Party, merged: Party): P
   const clientChosen = { byUserId: (await requireUser(ctx))._id, at: Date.now() };
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
   for (const { _id } of await matters.collect()) await ctx.db.patch(_id, { clientChosen });
+}
+
+/** Whom the firm is against on one matter turns out to be the client of another: their files may be joined. */
+async function forgetReviewsBetween(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
+  for (const [opponent, client] of [
+    [keep, merged],
+    [merged, keep],
+  ] as const) {
+    const places = await linksOfParty(ctx, opponent._id);
+    const against = places.flatMap(({ role, matterId }) => (OTHER_SIDE.includes(role) ? matterId : []));
+    await forgetReviewsWith(ctx, against, client._id);
+  }
 }
 
 /** Who may change this file of the library may do so with all. */
