@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
+import { useNumberedName } from "../../platform/numbered-names";
 import type { OpenDocument } from "../../platform/open-document";
 import { findPaper } from "../files/document-map";
 import { useLocalDocs } from "../files/local-docs";
@@ -42,9 +43,11 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, mark,
         </StripChip>
       ))}
       {context.filesRead.map(({ documentId, filename }) => (
-        <StripChip key={documentId} name={filename} onClick={() => onOpenDocument?.(documentId)}>
-          <span className="font-mono text-stamp font-medium tracking-[0.04em] uppercase">Read</span>
-        </StripChip>
+        <ReadChip
+          key={documentId}
+          document={{ _id: documentId, filename }}
+          onClick={() => onOpenDocument?.(documentId)}
+        />
       ))}
       {more > 0 && <span>+{more} more</span>}
     </div>
@@ -55,6 +58,15 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, mark,
       {files}
       {actions}
     </div>
+  );
+}
+
+function ReadChip({ document, onClick }: { document: { _id: string; filename: string }; onClick: () => void }) {
+  const name = useNumberedName(document) ?? document.filename;
+  return (
+    <StripChip name={name} onClick={onClick}>
+      <span className="font-mono text-stamp font-medium tracking-[0.04em] uppercase">Read</span>
+    </StripChip>
   );
 }
 
