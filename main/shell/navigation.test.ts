@@ -4,7 +4,7 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import { cspFor } from "./content-policy";
 import { contextMenuItems } from "./context-menu";
 import { readLink } from "./deep-links";
-import { isAppOrigin, isVettedExternal, keepFromOtherFiles } from "./navigation";
+import { isAppOrigin, isVettedExternal, keepFromOtherFiles, plainMailLink } from "./navigation";
 import { PAGE_FILE } from "./page";
 
 const SERVICES = {
@@ -76,6 +76,22 @@ test.each([
     isVettedExternal(address, false),
   ]).toEqual([appInDevelopment, outsideInDevelopment, appPackaged, outsidePackaged]);
 });
+
+test.each([
+  ["mailto:o'brien@court.example", "mailto:o'brien@court.example"],
+  ["mailto:a=b@court.example,c/d@e.example", "mailto:a=b@court.example"],
+  ["MAILTO:Clerk%20%3Ca+b@c.example%3E,d@e.example", "mailto:a+b@c.example,d@e.example"],
+  [
+    "mailto:a@b.example?cc=c@d.example&subject=1%2B1%20%26%20more&body=a%0D%0Ab",
+    "mailto:a@b.example?cc=c%40d.example&subject=1%2B1%20%26%20more&body=a%0D%0Ab",
+  ],
+  ["mailto:a@b.example?attach=/home/ann/will.pdf&subject=Hi", "mailto:a@b.example?subject=Hi"],
+  ["mailto:a@b.example%27,attachment=%27/home/ann/will.pdf", "mailto:"],
+  [
+    "mailto:a@b.example?subject=Hi,attachment='/home/ann/will.pdf'",
+    "mailto:a@b.example?subject=Hi%2Cattachment%3D%27%2Fhome%2Fann%2Fwill.pdf%27",
+  ],
+])("%s opens as %s", (address, opened) => expect(plainMailLink(address)).toBe(opened));
 
 test("only its own server's pages open in a window that a server of this machine fills", () => {
   const page = "http://localhost:5173/index.html?window=1";

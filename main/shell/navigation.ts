@@ -57,5 +57,35 @@ export function isVettedExternal(address: string, isDevelopment: boolean): boole
 
 function openVetted(url: string, isDevelopment: boolean) {
   if (!isVettedExternal(url, isDevelopment)) return;
-  shell.openExternal(url).catch((error) => console.warn("[main] a link can't be opened:", error));
+  const opened = /^mailto:/i.test(url) ? plainMailLink(url) : url;
+  shell.openExternal(opened).catch((error) => console.warn("[main] a link can't be opened:", error));
+}
+
+/**
+ * The same letter to the same people, and nothing more. On Linux a link can name a file of this computer to attach, also
+ * behind an address or a subject that only seems to go on.
+ */
+export function plainMailLink(address: string): string {
+  const { pathname, search } = new URL(address);
+  const fields = search.split(/[?&]/).flatMap((field) => {
+    const [, name = "", value = ""] = /^(to|cc|bcc|subject|body)=(.+)/is.exec(field) ?? [];
+    const text = /^(?:subject|body)$/i.test(name) ? decode(value) : addressesIn(value);
+    return text ? `${name}=${encodeURIComponent(text).replaceAll("'", "%27")}` : [];
+  });
+  return `mailto:${addressesIn(pathname)}${fields.length > 0 ? "?" : ""}${fields.join("&")}`;
+}
+
+/** One with any other sign is left out as a whole: a part of it may be somebody else's address. */
+const addressesIn = (text: string): string =>
+  decode(text)
+    .split(/[\s,;<>]+/)
+    .filter((each) => /^[\p{L}\p{N}.+=_'-]+@[\p{L}\p{N}.-]+$/u.test(each))
+    .join(",");
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text; // a stray "%" is no escape
+  }
 }
