@@ -39,6 +39,11 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
     await page.keyboard.press(`Control+${key}`);
     expect(await page.evaluate(() => document.activeElement?.textContent)).toContain(words);
   }
+  // Below the last block the paper goes on.
+  await page.keyboard.press("Control+End");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Filed under seal.");
+  expect(await page.locator(".ProseMirror > p").last().innerText()).toBe("Filed under seal.");
   await page.getByRole("toolbar").getByRole("button", { name: "More" }).press("Enter");
   await page.getByRole("menuitem", { name: "Insert checkboxes" }).waitFor();
   await page.keyboard.press("Escape");

@@ -1,10 +1,12 @@
 /** Reads and changes the record of one court block, and leads the caret through its fields. */
 import type { Editor } from "@tiptap/core";
+import { GapCursor } from "@tiptap/pm/gapcursor";
 import type { Node } from "@tiptap/pm/model";
 import { NodeSelection, Selection } from "@tiptap/pm/state";
 import { useRef } from "react";
 import { recordStep } from "../../../shared/editor/record-step";
 import { isRecord } from "../../../shared/is-record";
+import { enterBlock } from "./field-steps";
 import { keyOf, type Path } from "./paths";
 
 type BlockRecord = Record<string, unknown>;
@@ -81,10 +83,21 @@ export function useBlockEdit({ node, editor, getPos }: BlockProps): BlockEdit {
         where === "select"
           ? NodeSelection.create(doc, position)
           : where === "before"
-            ? Selection.near(doc.resolve(position), -1)
-            : Selection.near(doc.resolve(position + block.nodeSize), 1);
+            ? stepOut(editor, position, -1)
+            : stepOut(editor, position + block.nodeSize, 1);
+      if (!selection) return;
       editor.view.dispatch(tr.setSelection(selection));
       editor.view.focus();
     },
   };
+}
+
+/** Leads on into the next block's fields, or tells what to select instead. */
+function stepOut({ state: { doc }, view }: Editor, place: number, direction: -1 | 1): Selection | undefined {
+  const $place = doc.resolve(place);
+  const next = direction < 0 ? $place.nodeBefore : $place.nodeAfter;
+  const element = next?.isAtom ? view.nodeDOM(direction < 0 ? place - next.nodeSize : place) : null;
+  if (element instanceof Element && enterBlock(element, direction < 0 ? "end" : "start")) return undefined;
+  // Below the last block a letter begins a new line; with the block selected it would land among its first words.
+  return next || direction < 0 ? Selection.near($place, direction) : new GapCursor($place);
 }
