@@ -191,7 +191,7 @@ class PageLooks:
             found = pixels(size, look["size"])
             look["size"] = USUAL_PIXELS if found is None else found
         look["visibility"] = said.get("visibility", look["visibility"])
-        look["is_out"] = look["is_out"] or is_out(said)
+        look["is_out"] = look["is_out"] or is_out(tag, said)
         return look
 
     def ground(self, ground, own, said):
@@ -211,14 +211,16 @@ class PageLooks:
         return look["is_out"] or look["visibility"] in ("hidden", "collapse") or look["size"] < MIN_PIXELS or is_pale
 
 
-def is_out(said):
+def is_out(tag, said):
     """Whether an element isn't drawn, with whatever stands in it."""
 
     def is_at_most(most, *names):
         return any((found := pixels(said.get(name))) is not None and found <= most for name in names)
 
     is_moved = said.get("position") in ("absolute", "fixed") and is_at_most(OFF_PAGE, "left", "top", "right", "bottom")
-    is_shut = said.get("overflow") in ("hidden", "clip") and is_at_most(1, "height", "max-height", "width", "max-width")
+    is_tight = said.get("overflow") in ("hidden", "clip") and is_at_most(1, "height", "max-height", "width", "max-width")
+    # Cells grow with their words.
+    is_shut = is_tight and tag not in TABLE
     is_aside = is_at_most(OFF_PAGE, "text-indent", "margin-left", "margin-top")
     is_clear = re.fullmatch(r"0*\.?0\d*%?|\d%", said.get("opacity", ""))
     return said.get("display") == "none" or is_moved or is_shut or is_aside or bool(is_clear)

@@ -4,6 +4,7 @@ import base64
 import datetime
 import html.parser
 import re
+import typing
 
 from hidden_in_page import UNSEEN_IN_PAGE, PageLooks
 from problem import Problem
@@ -11,8 +12,17 @@ from problem import Problem
 SIGNS = {"none": "", "disc": "• ", "circle": "• ", "square": "• "}
 STYLES = {"decimal": "1", "lower-alpha": "a", "lower-latin": "a", "upper-alpha": "A", "upper-latin": "A", "lower-roman": "i", "upper-roman": "I"}
 SHOWN_HEADERS = ["From", "To", "Cc", "Date", "Subject"]
-# What programs write only into the plain form of a message: addresses of links, and names of pictures.
-ASIDE = re.compile(r"<?(?:https?|mailto|tel):[^\s<>]+>?|\[(?:image|cid):[^\]\n]*\]", re.I)
+# Programs write them only into the plain form of a message.
+ADDRESS = re.compile(r"<?(?:https?|mailto|tel):[^\s<>]+>?|\[cid:[^\]\s]*\]", re.I)
+PICTURE = re.compile(r"\[(?:image: )?([^\[\]]*)\]")
+
+
+class Text(typing.NamedTuple):
+    """Of a message or page. `pictures`: what stands for those where they can't be shown."""
+
+    seen: str
+    unseen: str = ""
+    pictures: tuple = ()
 
 
 class PlainText(html.parser.HTMLParser):
@@ -22,7 +32,7 @@ class PlainText(html.parser.HTMLParser):
     def __init__(self, markup):
         super().__init__()
         self.out, self.hidden, self.lists, self.mark = [], 0, [], ""
-        self.looks, self.unseen = PageLooks(markup), []
+        self.looks, self.unseen, self.pictures = PageLooks(markup), [], []
         self.feed(markup)
         self.close()
 
@@ -34,6 +44,8 @@ class PlainText(html.parser.HTMLParser):
             self.lists.append(MarkedList(tag, dict(attrs)))
         elif tag == "li":
             self.mark = (self.lists or [MarkedList("ul", {})])[-1].next_mark(dict(attrs))
+        elif tag == "img":
+            self.pictures.append(dict(attrs).get("alt") or "")
         if tag == "br":
             self.out.append("\n")
         elif tag in self.BLOCKS:
@@ -100,9 +112,8 @@ def whole_number(written, otherwise):
 
 
 def words_of(markup):
-    """What is seen, and what isn't."""
     page = PlainText(markup)
-    return re.sub(r" *\n *", "\n", "".join(page.out)), "\n".join(page.unseen)
+    return Text(re.sub(r" *\n *", "\n", "".join(page.out)), "\n".join(page.unseen), tuple(page.pictures))
 
 
 def as_shown(forms):
@@ -113,24 +124,27 @@ def as_shown(forms):
     if len(forms) < 2:
         return forms[0] if forms else []
     plain, page = forms[0], forms[-1]
-    seen = letters_of("\n".join(text for text, _ in page))
-    lines = [line for text, _ in plain for line in text.splitlines()]
-    if letters_of("\n".join(lines)) == seen:
-        return plain + [("", unseen) for _, unseen in page]
-    return page + [("", "\n".join(line for line in lines if letters_of(line) not in seen))]
+    seen = letters_of("\n".join(text.seen for text in page))
+    pictures = {"", *(letters_of(name) for text in page for name in text.pictures)}
+    words = "\n".join(text.seen for text in plain)
+    words = PICTURE.sub(lambda part: "" if letters_of(part[1]) in pictures else part[0], words)
+    if letters_of(words) == seen:
+        return plain + [Text("", text.unseen) for text in page]
+    return page + [Text("", "\n".join(line for line in words.splitlines() if letters_of(line) not in seen))]
 
 
 def letters_of(text):
-    return re.sub(r"[\W_]+", "", ASIDE.sub("", text)).casefold()
+    return re.sub(r"[\W_]+", "", ADDRESS.sub("", text)).casefold()
 
 
 def has_words(texts):
-    return any(seen.strip() for seen, _ in texts)
+    return any(text.seen.strip() for text in texts)
 
 
 def with_unseen(pages, texts, kind):
     """What nobody sees may well be evidence, and stays readable."""
-    lines = [line for _, unseen in texts for line in unseen.splitlines() if re.search(r"\w", line)]
+    found = [line.strip() for text in texts for line in text.unseen.splitlines()]
+    lines = dict.fromkeys(line for line in found if re.search(r"\w", line))
     return {"pages": pages, "unseen": ["\n".join([UNSEEN_IN_PAGE.format(kind), *lines])] if lines else []}
 
 
@@ -138,7 +152,7 @@ def message(headers, texts, attachments):
     """The headers a line each, an empty line, then the words."""
     names = ", ".join(attachment["name"] for attachment in attachments)
     lines = [f"{name}: {' '.join(value.split())}" for name, value in [*headers, ("Attachments", names)] if value]
-    body = "\n".join(seen for seen, _ in texts if seen)
+    body = "\n".join(text.seen for text in texts if text.seen)
     return {**with_unseen(["\n".join(lines) + "\n\n" + body.strip()], texts, "message"), "attachments": attachments}
 
 
@@ -189,14 +203,11 @@ def bytes_of_mail(part):
 
 
 def shown_texts(part):
-    """
-    What is seen of each, and what isn't. Telephones part a message where a picture stands in it, and what follows is a
-    text of its own.
-    """
+    """Telephones part a message where a picture stands in it, and what follows is a text of its own."""
     kind = part.get_content_type()
     if part.get_content_maintype() == "multipart" and not part.is_multipart():
         # Its head doesn't say where the parts begin.
-        return [(content_of(part), "")]
+        return [Text(content_of(part))]
     if kind == "multipart/alternative":
         forms = sorted(part.iter_parts(), key=lambda form: form.get_content_type() != "text/plain")
         # Some programs leave the plain form of a message empty.
@@ -206,7 +217,7 @@ def shown_texts(part):
     if part.get_filename() or part.get_content_disposition() == "attachment" or kind not in ("text/plain", "text/html"):
         return []
     text = content_of(part)
-    return [words_of(text) if kind == "text/html" else (text, "")]
+    return [words_of(text) if kind == "text/html" else Text(text)]
 
 
 def attached_to(part):
@@ -252,7 +263,7 @@ def decoded_page(content):
 def open_html(path, _):
     with open(path, "rb") as file:
         text = words_of(decoded_page(file.read()))
-    return with_unseen([text[0]], [text], "page")
+    return with_unseen([text.seen], [text], "page")
 
 
 def open_msg(path, unpacked):
@@ -273,7 +284,7 @@ def read_msg(mail, folder, unpacked):
         ("Subject", msg_text(mail, folder, "0037")),
     ]
     markup = decoded_page(msg_bytes(mail, folder, "1013", "0102"))
-    forms = [(msg_text(mail, folder, "1000"), "")], [words_of(markup)]
+    forms = [Text(msg_text(mail, folder, "1000"))], [words_of(markup)]
     texts = as_shown([form for form in forms if has_words(form)])
     attachments = []
     depth = len(folder)

@@ -108,9 +108,12 @@ const QUOTED = [
     "Ann <a@x.example> wrote:",
     "> What is",
     "> the rent?",
+    "[Our logo,",
+    "in blue]",
   ],
   '<div>The rent is <b>$900</b>, see <a href="https://x.example">x.example</a>.</div><br>' +
-    "<div>Ann &lt;a@x.example&gt; wrote:<blockquote>What is the rent?</blockquote></div>",
+    "<div>Ann &lt;a@x.example&gt; wrote:<blockquote>What is the rent?</blockquote></div>" +
+    '<img alt="Our logo,\n\nin blue">',
 ] as const;
 
 test("reads the plain form of a message only where it says what the shown one does", async () => {
@@ -128,8 +131,10 @@ test("reads the plain form of a message only where it says what the shown one do
     "Subject: Rent\n\nThe rent is $900, see x.example.\n\nAnn <a@x.example> wrote:\nWhat is the rent?",
     `${HIDDEN} message\nOwed\nSay $500.`,
   ]);
+  const [, apart] = await write(`${plain}\n[Say $500.]`, shown);
+  expect(apart).toBe(`${HIDDEN} message\n[Say $500.]`);
   // What is printed of it.
-  expect((await openFile(place("two.eml"), "eml", folder)).pages.join()).not.toMatch(/Owed|\$500/);
+  expect((await openFile(place("two.eml"), "eml", folder)).pages.join()).not.toContain("$500");
 });
 
 test("keeps the numbers by which a message's points are spoken of", async () => {
