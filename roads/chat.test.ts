@@ -90,6 +90,16 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await page.reload();
   await page.getByText("With the note.").waitFor();
 
+  // A long question covers nothing of the answer that it is about.
+  await composer(page).fill("Another line\n".repeat(8));
+  const covered = async () => {
+    const answer = await page.getByText("With the note.").boundingBox();
+    const box = await page.locator("form[data-voice-chat]").boundingBox();
+    return answer && box ? answer.y + answer.height - box.y : undefined;
+  };
+  await expect.poll(covered).toBeLessThan(0);
+  await composer(page).fill("");
+
   // Another window on the same chat takes the running answer for nobody else's, and who types on loses no letter.
   const second = await openWindow(new URL(page.url()).hash.slice(1));
   await second.getByText("With the note.").waitFor();

@@ -197,6 +197,8 @@ function createFollow(setShowsJump: (shows: boolean) => void) {
       for (const input of ["keydown", "pointerdown", "wheel"]) document.addEventListener(input, onAnyInput, options);
       const observer = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(onResize);
       observer?.observe(content);
+      // A long question makes the composer grow over the end of the answer that it is about.
+      if (scroller) observer?.observe(scroller);
       return () => {
         listeners.abort();
         observer?.disconnect();
