@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
 import type { SessionOwner } from "../account/signed-in-user";
 import { type ImportGateOutcome, SETTLED } from "./arriving-documents-gate";
@@ -11,6 +11,7 @@ let buildMs: number;
 let imported: ImportGateOutcome;
 let ended: EndedTurn[];
 let questionBefore: string | undefined;
+let beats: number;
 
 /** An engine that streams words until it is stopped or told to end. */
 function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { prompts: string[] } {
@@ -62,7 +63,7 @@ function setUp() {
     questionBefore: async () => questionBefore,
     imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
     afterTurn: (turn) => ended.push(turn),
-    beat: async () => undefined,
+    beat: async () => beats++,
     onTurn: { started: count("running", 1), settled: count("running", -1) },
     reportError: (_area, error) => {
       throw error;
@@ -76,6 +77,7 @@ const ending = (updates: QueryUpdate[]) =>
 
 beforeEach(() => {
   questionBefore = undefined;
+  beats = 0;
   owner = { userId: "anna", orgId: "firm" };
   built = [];
   counts = {};
@@ -144,6 +146,18 @@ test("of two starts on one chat only the later runs, and Stop reaches it", async
   expect([ending(first), ending(second)]).toEqual([["User aborted"], ["User aborted"]]);
   expect(counts.running).toBe(0);
   expect(table.interjectTurn("c1", "too late")).toBe(false);
+});
+
+test("a reply is kept alive also while its turn waits for documents, and no longer than it runs", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  buildMs = 200_000;
+  const running = setUp().startTurn(turn("one"), () => undefined);
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(beats).toBe(4);
+  await vi.advanceTimersByTimeAsync(600_000);
+  await running;
+  expect(beats).toBe(4);
 });
 
 test("signing out stops what runs and what is being built", async () => {

@@ -186,6 +186,19 @@ export function createTurnTable({
     startingTurns.get(chatId)?.abort();
     const start = new AbortController();
     startingTurns.set(chatId, start);
+    // From the beginning: documents may take longer to be read than a silent reply counts as alive.
+    const heartbeat = setInterval(() => {
+      beat(chatId).catch((error) => reportError("turn-heartbeat", error));
+    }, TURN_HEARTBEAT_MS);
+    try {
+      await runTurn(params, onUpdate, start);
+    } finally {
+      clearInterval(heartbeat);
+    }
+  }
+
+  async function runTurn(params: AgentStartParams, onUpdate: OnUpdate, start: AbortController): Promise<void> {
+    const chatId = params.conversationId;
     let ready: { session: AgentSession; imported: ImportGateOutcome } | undefined;
     try {
       ready = await prepare(params, onUpdate, start.signal);
@@ -213,9 +226,6 @@ export function createTurnTable({
     session.papers.begin();
     draftedByTurn.set(chatId, new Set());
     turnEmitters.set(chatId, onUpdate);
-    const heartbeat = setInterval(() => {
-      beat(chatId).catch((error) => reportError("turn-heartbeat", error));
-    }, TURN_HEARTBEAT_MS);
     onTurn.started(session.matterId);
     try {
       for await (const update of session.engine.run(modelMessage)) {
@@ -223,7 +233,6 @@ export function createTurnTable({
         onUpdate(withPapers(update, session));
       }
     } finally {
-      clearInterval(heartbeat);
       if (turnEmitters.get(chatId) === onUpdate) turnEmitters.delete(chatId);
       session.running = false;
       onTurn.settled(session.matterId);
