@@ -71,6 +71,17 @@ test("no encoding or definition of its own hides what a drawing loads", () => {
   expect(cleaned("Plan.svg", `<?xml-stylesheet href="${URL}"?>${drawing("")}`)).not.toContain("evil");
 });
 
+test("data that a browser would draw loads nothing, and other data stays as it is", () => {
+  const picture = `<h:img xmlns:h="http://www.w3.org/1999/xhtm&#108;" src="${URL}"/>`;
+  for (const head of ["", `<?xml-stylesheet href="${URL}"?>`]) {
+    const left = cleaned("Filing.xml", `${head}<filing><fee>405</fee>${head ? "" : picture}</filing>`);
+    expect(left).toContain("<fee>405</fee>");
+    expect(left).not.toContain("evil");
+  }
+  const data = '<?xml version="1.0"?><filing code="7" href="https://court.example/schema"><fee>405</fee></filing>';
+  expect(cleaned("Filing.xml", data)).toBe(data);
+});
+
 test("what loads nothing keeps its form", () => {
   const table = `<html><style>td { color: red }</style><table border="1"><tr><td style="width: 50%">5 < 6</td></tr></table>`;
   expect(cleaned("Costs.xls", table)).toBe(table.replace("5 <", "5 &lt;"));

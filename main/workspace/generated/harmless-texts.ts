@@ -8,13 +8,17 @@ import { closedDrawing } from "./harmless-drawings";
 const PAGE = /\.s?html?$/i;
 /** A browser opens these as XML. */
 const DRAWING = /\.(?:svg|xht|xhtml)$/i;
+const DATA = /\.xml$/i;
+/** What a browser doesn't only list, but draws: parts of pages, whose form may be named in a roundabout way. */
+const DRAWN_DATA =
+  /<\?xml-stylesheet|<!doctype[^>]*\[|\/1999\/xhtml|\/2000\/svg|\bxmlns[^=<>]*=\s*(?:"[^"]*&|'[^']*&)/i;
 /** Excel computes their cells as it opens them. */
 const ROWS = /\.(?:csv|tsv)$/i;
 const WORKBOOK = /\.xl\w+$/i;
 /** Also where HTML lies under the name of a Word file or workbook, Word and Excel open it as what it is. */
 const OFFICE_TEXT = /\.(?:do[ct][mx]?|rtf|xl[st][mx]?|xlsb|p(?:pt|ps|ot)[mx]?)$/i;
 
-export const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING, ROWS].some((kind) => kind.test(path));
+export const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING, DATA, ROWS].some((kind) => kind.test(path));
 
 /** The same text where nothing is loaded; nothing when it is so already. */
 export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | undefined {
@@ -31,7 +35,8 @@ export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | un
 }
 
 function closedText(path: string, text: string): string {
-  if (DRAWING.test(path)) return closedDrawing(text);
+  if (DATA.test(path) && !DRAWN_DATA.test(text)) return text;
+  if (DRAWING.test(path) || DATA.test(path)) return closedDrawing(text);
   if (PAGE.test(path)) return closedPage(text);
   if (ROWS.test(path)) return withoutFormulas(text);
   const plain = IS_MARKUP.test(text) ? plainMarkup(text) : text;
