@@ -72,12 +72,15 @@ test("no encoding or definition of its own hides what a drawing loads", () => {
 });
 
 test("data that a browser would draw loads nothing, and other data stays as it is", () => {
-  const picture = `<h:img xmlns:h="http://www.w3.org/1999/xhtm&#108;" src="${URL}"/>`;
+  const picture = `<h:img xmlns:h="http://www.w3.org/1999/xhtm&#00000000108;" src="${URL}"/>`;
   for (const head of ["", `<?xml-stylesheet href="${URL}"?>`]) {
     const left = cleaned("Filing.xml", `${head}<filing><fee>405</fee>${head ? "" : picture}</filing>`);
     expect(left).toContain("<fee>405</fee>");
     expect(left).not.toContain("evil");
   }
+  const start = performance.now();
+  cleaned("Filing.xml", `${"xmlns ".repeat(300_000)}${"<!doc&#0".repeat(300_000)}`);
+  expect(performance.now() - start).toBeLessThan(2000);
   const data = '<?xml version="1.0"?><filing code="7" href="https://court.example/schema"><fee>405</fee></filing>';
   expect(cleaned("Filing.xml", data)).toBe(data);
 });

@@ -3,15 +3,17 @@
  * whatever name those programs take it for one.
  */
 import { FETCHING_FORMULA, isOldOffice } from "../../../shared/outside-links";
+import { decodeXmlText } from "../../../shared/xml";
 import { closedDrawing } from "./harmless-drawings";
 
 const PAGE = /\.s?html?$/i;
 /** A browser opens these as XML. */
 const DRAWING = /\.(?:svg|xht|xhtml)$/i;
 const DATA = /\.xml$/i;
-/** What a browser doesn't only list, but draws: parts of pages, whose form may be named in a roundabout way. */
-const DRAWN_DATA =
-  /<\?xml-stylesheet|<!doctype[^>]*\[|\/1999\/xhtml|\/2000\/svg|\bxmlns[^=<>]*=\s*(?:"[^"]*&|'[^']*&)/i;
+/** What a browser doesn't only list, but draws. */
+const DRAWN_DATA = /<\?xml-stylesheet|<!doctype|\/1999\/xhtml|\/2000\/svg/i;
+/** A letter that is written as a number may have any count of them in front. */
+const ZEROS = /(?<=&#x?)0+(?=[\da-f])/g;
 /** Excel computes their cells as it opens them. */
 const ROWS = /\.(?:csv|tsv)$/i;
 const WORKBOOK = /\.xl\w+$/i;
@@ -35,7 +37,7 @@ export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | un
 }
 
 function closedText(path: string, text: string): string {
-  if (DATA.test(path) && !DRAWN_DATA.test(text)) return text;
+  if (DATA.test(path) && !DRAWN_DATA.test(decodeXmlText(text.replace(ZEROS, "")))) return text;
   if (DRAWING.test(path) || DATA.test(path)) return closedDrawing(text);
   if (PAGE.test(path)) return closedPage(text);
   if (ROWS.test(path)) return withoutFormulas(text);
