@@ -126,6 +126,14 @@ test("a session that missed what a colleague asked in the chat gives way to one 
   expect(built).toHaveLength(2);
 });
 
+test("a question that gave way to the next before it was put to the session is not unknown to that one", async () => {
+  const table = setUp();
+  await table.startTurn(turn("one"), () => undefined);
+  await Promise.all(["two", "three"].map((message) => table.startTurn(turn(message), () => undefined)));
+  // The next session reads both from the chat.
+  expect(built.map(({ abort }) => abort.signal.aborted)).toEqual([true, false]);
+});
+
 test("of two starts on one chat only the later runs, and Stop reaches it", async () => {
   buildMs = 5;
   const table = setUp();

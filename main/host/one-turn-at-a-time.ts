@@ -182,8 +182,14 @@ export function createTurnTable({
 
   async function startTurn(params: AgentStartParams, onUpdate: OnUpdate): Promise<void> {
     const chatId = params.conversationId;
-    // Without this the earlier start would go on to run beside this one, and nobody could stop it.
-    startingTurns.get(chatId)?.abort();
+    const earlier = startingTurns.get(chatId);
+    if (earlier) {
+      // Without this it would go on to run beside this one, and nobody could stop it.
+      earlier.abort();
+      // The session never heard the earlier question. A new one finds it in the chat, and answers it too.
+      const session = sessions.get(chatId);
+      if (session) end(chatId, session);
+    }
     const start = new AbortController();
     startingTurns.set(chatId, start);
     // From the beginning: documents may take longer to be read than a silent reply counts as alive.
