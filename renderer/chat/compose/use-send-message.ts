@@ -93,7 +93,8 @@ export function useSendJob(options: {
         if (taken === true) return;
         existingUserMessageId = taken;
         // Not as the user's own stop, which takes back what was put into the turn: this message may still have to wait.
-        await (cancelLocalTurn(chatId, "interrupted") ?? agent.cancel(chatId));
+        // A turn that has ended by itself needs no stop, and the one after it may be answering this very message.
+        await (cancelLocalTurn(chatId, "interrupted") ?? (isDriven ? undefined : agent.cancel(chatId)));
       }
       const onActiveChat = (started: ChatId) => {
         outbox.startedChat = started;
