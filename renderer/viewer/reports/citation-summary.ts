@@ -7,7 +7,10 @@ import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
 export type CitationReport = NonNullable<FunctionReturnType<typeof api.citationReport.getForDocument>>;
 export type CorpusCiteChecks = NonNullable<FunctionReturnType<typeof api.corpusCiteChecks.getForDocument>>;
 export type RecordCite = CitationReport["recordCites"][number];
-export type LegalCite = CitationReport["legalCites"][number];
+export type LegalCite = CitationReport["legalCites"][number] & {
+  /** Its opinion was read, and not all words that the paper quotes were found there. */
+  lacksQuote?: boolean;
+};
 export type ProseQuote = NonNullable<CitationReport["proseQuotes"]>[number];
 export type Holding = NonNullable<CitationReport["holdings"]>[number];
 export type CorpusCite = CorpusCiteChecks["cites"][number];
@@ -40,13 +43,18 @@ export function summarizeCitations(
 ): CitationSummary {
   const corpusCites = distinct(corpus?.cites ?? []);
   const corpusCounts = countCorpus(corpusCites);
-  // Of parallel citations only the first has a holding; all lead to the same opinion.
-  const compared = new Set(report?.holdings?.flatMap(({ cite, url, quotesFound }) => (quotesFound ? [cite, url] : [])));
-  const isCompared = ({ raw, url }: LegalCite) => compared.has(raw) || (url !== undefined && compared.has(url));
+  // The check of holdings reads the opinions, and looks for the quoted words there. Of parallel citations only the first
+  // has a holding; all lead to the same opinion.
+  const hasQuotes = ({ raw, url }: LegalCite) =>
+    report?.holdings?.find((holding) => holding.cite === raw || (url !== undefined && holding.url === url))
+      ?.quotesFound;
   const legalCites = (report?.legalCites ?? [])
     .filter((cite) => corpusCounts.total === 0 || !isStatutePlaceholder(cite))
-    // The check of holdings reads the opinions, and looks for the quoted words there.
-    .map((cite) => (cite.quoteUnchecked && isCompared(cite) ? { ...cite, quoteUnchecked: false } : cite));
+    .map((cite): LegalCite => {
+      if (!cite.quoteUnchecked) return cite;
+      const found = hasQuotes(cite);
+      return found ? { ...cite, quoteUnchecked: false } : { ...cite, lacksQuote: found === false };
+    });
   const counts = report ? countReport(report, legalCites) : null;
   const taken = counts && counts.total > 0 ? counts : undefined;
   const problems = (taken?.problems ?? 0) + corpusCounts.problems;

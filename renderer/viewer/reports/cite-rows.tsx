@@ -104,6 +104,7 @@ export function RecordCiteRow({ cite, onOpen }: { cite: RecordCite; onOpen?: (()
 }
 
 const UNCOMPARED: Look = ["waits", "The quoted words were not compared with the opinion", AMBER];
+const LACKING: Look = ["waits", "Not all quoted words were found in the opinion", AMBER];
 const LEGAL_CITE: Record<LegalCite["status"], Look> = {
   verified: ["good", "Resolves to a real opinion", GREY],
   not_found: ["bad", "No matching opinion found", RED],
@@ -112,9 +113,9 @@ const LEGAL_CITE: Record<LegalCite["status"], Look> = {
 };
 
 export function LegalCiteRow({ cite }: { cite: LegalCite }) {
-  const { raw, status, caseName, url, detail, quoteUnchecked, pageUnchecked } = cite;
+  const { raw, status, caseName, url, detail, quoteUnchecked, lacksQuote, pageUnchecked } = cite;
   const isVerified = status === "verified";
-  const [dot, words, tone] = isVerified && quoteUnchecked ? UNCOMPARED : LEGAL_CITE[status];
+  const [dot, words, tone] = !isVerified || !quoteUnchecked ? LEGAL_CITE[status] : lacksQuote ? LACKING : UNCOMPARED;
   const text = isVerified
     ? [caseName, (quoteUnchecked || !caseName) && words, pageUnchecked && "page not checked"]
         .filter(Boolean)
