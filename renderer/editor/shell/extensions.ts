@@ -24,6 +24,7 @@ import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
 import { OwnWords } from "../suggestions/own-words";
 import { PinnedHighlight } from "../suggestions/pinned-highlight";
 import { BlockEntry } from "./block-entry";
+import { CopyWholeBlocks } from "./copy-whole-blocks";
 import { EraseSparesBlocks } from "./erase-spares-blocks";
 import { FirstCaret } from "./first-caret";
 import { TabStays } from "./tab-key";
@@ -73,6 +74,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     WordNumbers,
     WordLists,
     BlockEntry,
+    CopyWholeBlocks,
     EraseSparesBlocks,
     FirstCaret,
     TabStays,
