@@ -27,6 +27,10 @@ TABLE = {"table", "thead", "tbody", "tfoot", "tr", "td", "th"}
 ENDS_PARAGRAPH = set("p div ul ol dl table blockquote h1 h2 h3 h4 h5 h6 hr pre section article header footer form".split())
 WIDTH = re.compile(r"\(\s*(min|max)-(?:device-)?width\s*:\s*(\d{1,6})(?:\.\d*)?px\s*\)")
 SIMPLE = re.compile(r"(?:\*|[\w-]+)?(?:[.#][\w-]+)*")
+# Colours and pictures that aren't named where they are used.
+UNTOLD = re.compile(r"(?:url|gradient|var|color|color-mix|lab|lch)\(")
+# What is set back where the settings are written as one.
+PARTS = {"background": ("background-color", "background-image"), "font": ("font-size",)}
 COLOUR = re.compile(r"#[0-9a-f]+|(?:rgb|hsl)a?\([^()]*\)|[a-z]+")
 LENGTH = re.compile(r"(-?\d*\.?\d+)([a-z%]*)")
 PIXELS = {"px": 1, "": 1, "pt": 4 / 3, "pc": 16, "rem": USUAL_PIXELS, "mm": 3.8, "cm": 38, "in": 96}
@@ -35,20 +39,22 @@ FONT_SIZE = re.compile(r"(?:^|\s)(\d*\.?\d+(?:px|pt|r?em|%)|0)(?=[/\s])")
 
 
 def colour_of(written):
-    """Its red, green and blue; `False` where it is clear, nothing where it can't be told."""
+    """Its red, green and blue, if they can be told, and how much of 1 it covers."""
     from PIL import ImageColor
 
+    if written == "transparent":
+        return BLACK, 0
     numbers = re.findall(r"\d*\.?\d+%?", written) if "(" in written else []
-    if written == "transparent" or (len(numbers) == 4 and float(numbers[3].strip("%")) < FAINT):
-        return False
     if numbers:
         written = f"{written[:3]}({','.join(numbers[:3])})"
     elif re.fullmatch("[0-9a-f]{6}", written):
         written = f"#{written}"
     try:
-        return ImageColor.getrgb(written)[:3]
+        *colour, cover = (*ImageColor.getrgb(written), 255)[:4]
     except ValueError:
-        return None
+        return None, 1
+    part = numbers[3] if len(numbers) == 4 else f"{cover / 2.55}%"
+    return colour, float(part.strip("%")) / (100 if part.endswith("%") else 1)
 
 
 def pixels(written, around=None):
@@ -78,7 +84,13 @@ def is_for_screens(media):
     return False
 
 
-class Sheets(html.parser.HTMLParser):
+class Markup(html.parser.HTMLParser):
+    def parse_marked_section(self, i, report=1):
+        """As browsers do: the conditions of Outlook may be left open, and would take the words up to the next."""
+        return self.parse_bogus_comment(i, 0)
+
+
+class Sheets(Markup):
     """The styles that a page gives its elements by their kinds, names and classes; which need more are passed over."""
 
     def __init__(self, markup):
@@ -166,7 +178,10 @@ class PageLooks:
         self.path.append(names)
         settings = [*self.sheets.settings_for(self.path[-MAX_DEPTH:]), *settings_of(own.get("style", ""))]
         said = {"display": "none"} if "hidden" in own else {}
-        said |= {name: value for name, value, _ in sorted(settings, key=lambda setting: setting[2])}
+        for name, value, _ in sorted(settings, key=lambda setting: setting[2]):
+            for part in PARTS.get(name, ()):
+                said.pop(part, None)
+            said[name] = value
         self.looks.append(self.look(tag, own, said))
 
     def end(self, tag):
@@ -182,8 +197,9 @@ class PageLooks:
     def look(self, tag, own, said):
         look = {**self.looks[-1]}
         written = said.get("color") or own.get("color") or own.get("text" if tag == "body" else "")
-        colour = colour_of(written) if written else BLUE if tag == "a" and "href" in own else None
-        look["colour"] = look["colour"] if colour is None else colour
+        colour, cover = colour_of(written) if written else (BLUE if tag == "a" and "href" in own else None, 1)
+        if colour or UNTOLD.search(written or ""):
+            look["colour"] = colour if cover >= FAINT else False
         look["ground"] = self.ground(look["ground"], own, said)
         in_font = FONT_SIZE.search(said.get("font", ""))
         size = said.get("font-size") or (in_font[1] if in_font else "medium" if tag == "font" and "size" in own else "")
@@ -196,18 +212,21 @@ class PageLooks:
 
     def ground(self, ground, own, said):
         written = " ".join(said.get(name, "") for name in ("background", "background-color", "background-image"))
-        if own.get("background") or "url(" in written or "gradient" in written:
+        if own.get("background") or UNTOLD.search(written):
             return None
         if self.has_pictures and said.get("position") in ("absolute", "fixed"):
             ground = None
-        for colour in map(colour_of, COLOUR.findall(written) or [own.get("bgcolor", "")]):
-            ground = colour or ground
+        for colour, cover in map(colour_of, [own.get("bgcolor", ""), *COLOUR.findall(written)]):
+            if colour and cover == 1:
+                ground = colour
+            elif colour and ground:
+                ground = [cover * one + (1 - cover) * other for one, other in zip(colour, ground)]
         return ground
 
     def hides_words(self):
         """Those that it has come to."""
         look = self.looks[-1]
-        is_pale = look["colour"] is False or blends(look["colour"], look["ground"])
+        is_pale = look["colour"] is False or (look["colour"] and blends(look["colour"], look["ground"]))
         return look["is_out"] or look["visibility"] in ("hidden", "collapse") or look["size"] < MIN_PIXELS or is_pale
 
 

@@ -2,11 +2,10 @@
 
 import base64
 import datetime
-import html.parser
 import re
 import typing
 
-from hidden_in_page import UNSEEN_IN_PAGE, PageLooks
+from hidden_in_page import UNSEEN_IN_PAGE, Markup, PageLooks
 from problem import Problem
 
 SIGNS = {"none": "", "disc": "• ", "circle": "• ", "square": "• "}
@@ -25,7 +24,7 @@ class Text(typing.NamedTuple):
     pictures: tuple = ()
 
 
-class PlainText(html.parser.HTMLParser):
+class PlainText(Markup):
     BLOCKS = {"p", "div", "tr", "li", "h1", "h2", "h3", "h4", "table", "blockquote"}
     HIDDEN = {"style", "script", "head", "title"}
 

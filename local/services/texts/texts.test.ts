@@ -116,6 +116,24 @@ const QUOTED = [
     '<img alt="Our logo,\n\nin blue">',
 ] as const;
 
+test.each([
+  ["shines through", '<body bgcolor="#123" text="#fff"><p style="background:rgba(255,255,255,.2)">Seen</p>'],
+  ["is clear", '<p style="background-color:#0000">Seen</p>'],
+  [
+    "isn't named",
+    '<div style="color:#fff"><p style="background:var(--a)">Seen</p><p style="color:var(--b)">Seen</p></div>',
+  ],
+  [
+    "is set anew",
+    '<style>p{background-color:#fff;font-size:0}</style><p style="background:#123;color:#fff;font:9pt a">Seen</p>',
+  ],
+  ["has no picture", '<table><td bgcolor="#123456" style="background-image:none;color:#fff">Seen</table>'],
+  ["has conditions", "<!--[if !mso]><!-->Seen<![endif]--><p>Seen</p><![if !mso]>Seen<![endif]><![x]>"],
+])("leaves words of a page in their place whose ground %s", async (_, markup) => {
+  writeFileSync(place("page.html"), `<html>${markup}`);
+  expect((await read(place("page.html"), "other")).join("|").replace(/\s/g, "")).toMatch(/^(?:Seen)+$/);
+});
+
 test("reads the plain form of a message only where it says what the shown one does", async () => {
   const [plain, shown] = [QUOTED[0].join("\n"), QUOTED[1]];
   const write = (text: string, markup: string) => {
