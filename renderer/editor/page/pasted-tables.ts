@@ -5,7 +5,7 @@
 import { Extension } from "@tiptap/core";
 import { Fragment, type Node, Slice } from "@tiptap/pm/model";
 import { type EditorState, Plugin } from "@tiptap/pm/state";
-import { isInTable, TableMap } from "@tiptap/pm/tables";
+import { CellSelection, isInTable, TableMap } from "@tiptap/pm/tables";
 
 /** The words of a merged cell stay in its first place; the others are empty. */
 export function withPlainCells(table: Node): Node {
@@ -48,7 +48,14 @@ function withPlainTables(content: Fragment, isInCell: boolean): Fragment {
 /** From a table to the blocks in its cells. */
 const CELL_DEPTH = 3;
 
+/** What a spreadsheet gives for one cell, which is meant as its words. */
+const isOneCell = ({ childCount, firstChild: table }: Fragment) =>
+  childCount === 1 && table?.type.name === "table" && table.childCount === 1 && table.firstChild?.childCount === 1;
+
 function pasted({ content, openStart, openEnd }: Slice, state: EditorState): Slice {
+  // As a cell it would take the place of the one with the caret, and of all that is written there.
+  if (isInTable(state) && !(state.selection instanceof CellSelection) && isOneCell(content))
+    return Slice.maxOpen(withPlainTables(content, true));
   // Nothing but cells goes into the cells that are there.
   const isInCell = isInTable(state) && content.childCount > 1;
   const open = (depth: number, node: Node | null) =>
