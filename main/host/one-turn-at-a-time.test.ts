@@ -11,6 +11,7 @@ let buildMs: number;
 let imported: ImportGateOutcome;
 let ended: EndedTurn[];
 let questionBefore: string | undefined;
+let readMs: number;
 let beats: number;
 
 /** An engine that streams words until it is stopped or told to end. */
@@ -60,7 +61,10 @@ function setUp() {
     },
     currentOwner: () => owner,
     earlierStored: async () => undefined,
-    questionBefore: async () => questionBefore,
+    questionBefore: async () => {
+      if (readMs > 0) await new Promise((done) => setTimeout(done, readMs));
+      return questionBefore;
+    },
     imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
     afterTurn: (turn) => ended.push(turn),
     beat: async () => beats++,
@@ -77,6 +81,7 @@ const ending = (updates: QueryUpdate[]) =>
 
 beforeEach(() => {
   questionBefore = undefined;
+  readMs = 0;
   beats = 0;
   owner = { userId: "anna", orgId: "firm" };
   built = [];
@@ -122,7 +127,13 @@ test("a session that missed what a colleague asked in the chat gives way to one 
   await table.startTurn(turn("two"), () => undefined);
   expect(built).toHaveLength(1);
   questionBefore = "a colleague's";
-  await table.startTurn(turn("three"), () => undefined);
+  // Also on a busy computer.
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  readMs = 10_000;
+  const asked = table.startTurn(turn("three"), () => undefined);
+  await vi.advanceTimersByTimeAsync(20_000);
+  await asked;
   expect(built).toHaveLength(2);
 });
 

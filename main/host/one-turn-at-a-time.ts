@@ -13,6 +13,8 @@ const TURN_HEARTBEAT_MS = 45_000;
 /** A prompt that was read longer ago, because the turn had to wait, is read again. */
 const PROMPT_READ_MAX_AGE_MS = 5_000;
 const PROMPT_READ_BUDGET_MS = 3_000;
+/** A session that missed a question would leave it unanswered, which is worse than a late answer. */
+const QUESTION_READ_BUDGET_MS = 30_000;
 /** The next question need not wait for long when an answer can't be stored. */
 const EARLIER_STORED_BUDGET_MS = 3_000;
 const SESSION_IDLE_TTL_MS = 30 * 60_000;
@@ -159,7 +161,7 @@ export function createTurnTable({
         reused.prompt.text = text;
       }
       // A colleague has asked in the chat meanwhile, or somebody has started it over.
-      const question = await awaitPromptRead(read.question, stop, reportError);
+      const question = await awaitPromptRead(read.question, stop, reportError, QUESTION_READ_BUDGET_MS);
       if (stop.aborted) return undefined;
       if (question !== undefined && !askedLast.get(reused)?.includes(question)) end(chatId, reused);
       // A long wait may have outlived the session.
@@ -358,6 +360,7 @@ function awaitPromptRead(
   read: Promise<string | undefined>,
   stop: AbortSignal,
   reportError: ReportError,
+  budgetMs = PROMPT_READ_BUDGET_MS,
 ): Promise<string | undefined> {
   return new Promise((resolve) => {
     const finish = (text?: string) => {
@@ -369,7 +372,7 @@ function awaitPromptRead(
     const timer = setTimeout(() => {
       reportError("agent-prompt-refresh-timeout", new Error("prompt refresh timed out"));
       finish();
-    }, PROMPT_READ_BUDGET_MS);
+    }, budgetMs);
     stop.addEventListener("abort", onStop);
     void read.then(finish);
     if (stop.aborted) finish();
