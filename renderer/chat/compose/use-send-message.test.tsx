@@ -2,54 +2,52 @@
 import { act, renderHook } from "@testing-library/react";
 import { getFunctionName } from "convex/server";
 import { expect, test, vi } from "vitest";
+import { playDesktop } from "../../../main/host/testing/played-desktop";
 import { runLocalTurn } from "../turn/running-turns";
-import type { MessageId } from "../turn/turn-writers";
+import type { ChatId, MessageId, TurnAgent } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
 import type { LiveChat } from "./use-live-chat";
 import { useSendJob } from "./use-send-message";
 
-const { desktop, mutations } = vi.hoisted(() => ({
-  desktop: { agent: {} as Record<string, unknown> },
-  mutations: { called: [] as [string, unknown][] },
-}));
-vi.mock("../../platform/platform", () => ({ usePlatform: () => desktop }));
+const { platform, calls } = vi.hoisted(() => ({ platform: {} as { agent?: TurnAgent }, calls: [] as string[] }));
+vi.mock("../../platform/platform", () => ({ usePlatform: () => platform }));
 vi.mock("convex/react", () => ({
   useQuery: () => ({ name: "Harlow v. Ostrava" }),
-  useMutation: (reference: never) => async (args: unknown) => {
-    mutations.called.push([getFunctionName(reference), args]);
-    return { userMessageId: "note", assistantMessageId: "second", live: true };
+  useMutation: (reference: never) => async () => {
+    calls.push(getFunctionName(reference));
+    return { userMessageId: "second", assistantMessageId: "answer", live: true };
   },
 }));
 
-test("a message that comes just as its turn ends stops no other turn of the chat", async () => {
-  const { playDesktop } = await import("../../../main/host/testing/played-desktop");
-  const played = playDesktop();
-  const cancel = vi.fn(async () => undefined);
-  const interject = async () => {
-    played.say(played.latestTurn(), { type: "done" });
-    return false;
+test.each([
+  ["is cut off only when the next one has the chat", false, ["stop", "start"]],
+  ["is not stopped when it ended by itself: another may run by then", true, ["start"]],
+])("a turn that takes no message any more %s", async (_, hasEnded, after) => {
+  const chatId = `chat ${hasEnded}` as ChatId;
+  const desktop = playDesktop();
+  const agent: TurnAgent = {
+    ...desktop.agent,
+    start: async (turn) => {
+      calls.push("start");
+      await desktop.agent.start(turn);
+    },
+    cancel: async () => void calls.push("stop"),
+    interject: async () => {
+      if (hasEnded) desktop.say(desktop.latestTurn(), { type: "done" });
+      return false;
+    },
   };
-  const agent = { ...played.agent, cancel, interject };
-  desktop.agent = agent;
+  platform.agent = agent;
   const write = async () => ({ live: true, assistantMessageId: "next" as MessageId });
   const writers = { patchAssistant: write, markAlive: write, appendLateCompletion: write, continueTurn: write };
-  const chat = { chatId: "chat" } as LiveChat;
-  runLocalTurn({
-    agent,
-    ...writers,
-    chatId: "chat" as never,
-    assistantMessageId: "first" as MessageId,
-    message: "Why?",
-  });
+  runLocalTurn({ agent, ...writers, chatId, assistantMessageId: "first" as MessageId, message: "Why?" });
+  const chat = { chatId } as LiveChat;
   const { result } = renderHook(() =>
     useSendJob({ matterId: "matter" as MatterId, chat, onActiveChat() {}, onSent() {}, onFailed() {} }),
   );
+  calls.length = 0;
   await act(async () => result.current.run("And when?", true));
-  await vi.waitFor(() =>
-    expect(mutations.called).toContainEqual([
-      "chats:startLocalTurn",
-      expect.objectContaining({ content: "And when?", existingUserMessageId: "note" }),
-    ]),
-  );
-  expect(cancel).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(calls).toContain("start"));
+  const told = calls.filter((call) => !/patchAssistant|markLocal/.test(call));
+  expect(told).toEqual(["chats:queueUserMessage", "chats:startLocalTurn", ...after]);
 });

@@ -88,13 +88,10 @@ export function useSendJob(options: {
     try {
       // What this window has begun itself may not show in the chat yet.
       const isDriven = chatId !== undefined && hasLocalTurn(chatId);
-      if (isDriven || (isShown && live.streaming)) {
-        const taken = isDriven ? await interject(chatId, text) : undefined;
+      if (isDriven) {
+        const taken = await interject(chatId, text);
         if (taken === true) return;
         existingUserMessageId = taken;
-        // Not as the user's own stop, which takes back what was put into the turn: this message may still have to wait.
-        // A turn that has ended by itself needs no stop, and the one after it may be answering this very message.
-        await (cancelLocalTurn(chatId, "interrupted") ?? (isDriven ? undefined : agent.cancel(chatId)));
       }
       const onActiveChat = (started: ChatId) => {
         outbox.startedChat = started;

@@ -13,7 +13,7 @@ import { useMutation } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Effort } from "../../../bridge/records";
-import { guardAction } from "../../kit";
+import { guardAction, reportOnly } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { cancelLocalTurn, interjectLocalTurn, runLocalTurn } from "./running-turns";
 import { type ChatId, type MessageId, useTurnWriters } from "./turn-writers";
@@ -47,6 +47,8 @@ export function useTurns() {
         const { assistantMessageId } = await inThisPlace((place) =>
           startTurn({ chatId, content: message, model, existingUserMessageId, place }),
         );
+        // Not before: a chat that is free for a moment goes to a colleague who waits, and what was cut off here is lost.
+        cancelLocalTurn(chatId, "interrupted")?.catch(reportOnly("turn-cancel", { chatId }));
         runLocalTurn({ agent, ...writers, assistantMessageId, ...turn });
       },
 
