@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { screenshot, scriptModel } from "./application";
+import { PATIENCE_MS, screenshot, scriptModel } from "./application";
 import { joinAs } from "./colleague";
 import { ask, composer, goTo, openMatter, thread } from "./matter";
 
@@ -153,7 +153,7 @@ test("who writes while a colleague is being answered is answered next", async ()
 
   // With nobody there to hand them on, two questions are answered one after the other.
   await scriptModel(
-    { steps: [{ text: "Slowly. " }, { wait: 3000 }] },
+    { steps: [{ text: "Slowly. " }, { wait: PATIENCE_MS }] },
     { steps: [{ text: "One." }] },
     { steps: [{ text: "Two." }] },
   );
@@ -161,8 +161,13 @@ test("who writes while a colleague is being answered is answered next", async ()
   await other.getByText("Slowly.").waitFor();
   await goTo(page, "#/team");
   await composer(page).waitFor({ state: "detached" });
-  await ask(other, "The first of two?");
-  await ask(other, "The second of two?");
+  for (const text of ["The first of two?", "The second of two?"]) {
+    await ask(other, text);
+    await other.locator("[data-thread-row]").getByText(text).waitFor();
+  }
+  // Only now, for a question that finds the chat free begins an answer, and the next one goes into that.
+  const chatId = new URLSearchParams(new URL(other.url()).hash.split("?")[1]).get("chat") ?? "";
+  await page.evaluate((chat) => globalThis.api.agent.cancel(chat), chatId);
   await other.getByText("Two.", { exact: true }).waitFor();
   expect((await thread(other)).slice(-4).join()).toMatch(/first of two.*One\..*second of two.*Two\./s);
 
