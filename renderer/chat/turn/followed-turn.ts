@@ -74,7 +74,6 @@ export function followTurn({
 
   function goOnAfter(note: string): void {
     const after = last;
-    const wasEnded = reply.isEnded;
     const place = reply.leave(note);
     reply = openReply(place);
     onRunning(true);
@@ -84,8 +83,6 @@ export function followTurn({
       if (isRefused) {
         // The refusal may come late: what runs in the chat by then answers another question.
         agent.cancel(chatId, turnId).catch((error: unknown) => report(`cancel-failed:${errKind(error)}`));
-        // The message is stored whole, and the note still waits to be asked.
-        if (wasEnded) reply.drop();
         close({ status: "complete", stopReason: "stream_died" });
       } else if (!before) tellStored({ replyId: id, after });
     });

@@ -202,6 +202,19 @@ describe("a note into the running turn", () => {
     expect([text(chat.rows.row1?.content), chat.late, chat.desktop.kept()]).toEqual(["Answer", [], []]);
   });
 
+  test("after the reply writes nothing more when a newer turn has the chat", async () => {
+    const chat = openChat();
+    chat.writers.continueTurn.mockResolvedValue({ assistantMessageId: "row1" as MessageId });
+    chat.run();
+    chat.say("Answer", completed());
+    await tick();
+    chat.closedRows.add("row1");
+    chat.say(note, "More", completed(), done);
+    await tick();
+    expect([text(chat.rows.row1?.content), chat.late, chat.desktop.kept()]).toEqual(["Answer", [], []]);
+    expect(chat.agent.cancel).not.toHaveBeenCalled();
+  });
+
   test("leaves everything in one message when a newer turn has the chat", async () => {
     const chat = openChat();
     chat.writers.continueTurn.mockResolvedValue({ assistantMessageId: "row1" as MessageId });

@@ -22,6 +22,8 @@ export type ReplyPlace = {
   before?: TurnState;
   /** Why there is none: somebody else has the chat, or the writer's right to it has ended. */
   isRefused?: true;
+  /** That message had ended and is stored whole: it takes nothing more, and the note still waits to be asked. */
+  isOver?: true;
 };
 export type Ending = Pick<AssistantMessagePatch, "stopReason" | "errorMessage"> & { status: "complete" | "error" };
 
@@ -57,8 +59,8 @@ export function createStoredReply({
     isWriting = true;
     while (isChanged && !ending) {
       await new Promise((done) => setTimeout(done, FLUSH_MS));
-      const { id, before } = await place;
-      if (ending) break;
+      const { id, before, isOver } = await place;
+      if (ending || isOver) break;
       isChanged = false;
       try {
         await patch(id, { status: "streaming", ...contentOf(joined(before, state)) });
@@ -80,7 +82,8 @@ export function createStoredReply({
   }
 
   async function writeEnd({ status, stopReason, errorMessage }: Ending): Promise<void> {
-    const { id, before } = await place;
+    const { id, before, isOver } = await place;
+    if (isOver) return;
     const whole = joined(before, finished(state));
     try {
       await patch(id, {
@@ -96,9 +99,10 @@ export function createStoredReply({
   }
 
   async function openNext(note: string, wasEnded: boolean): Promise<ReplyPlace> {
-    const { id, before, isRefused } = await place;
+    const { id, before, ...end } = await place;
     const whole = joined(before, finished(state));
-    if (isRefused) return { id, before: whole, isRefused };
+    if (end.isRefused || end.isOver) return { id, before: whole, ...end };
+    const here: ReplyPlace = { id, before: whole, ...(wasEnded && { isOver: true }) };
     try {
       const { assistantMessageId } = await writers.continueTurn(
         compactForPersist({
@@ -108,10 +112,10 @@ export function createStoredReply({
           ...(wasEnded ? {} : contentOf(whole)),
         }),
       );
-      return assistantMessageId === id ? { id, before: whole } : { id: assistantMessageId };
+      return assistantMessageId === id ? here : { id: assistantMessageId };
     } catch (error) {
       report(`continue-rejected:${errKind(error)}`, id);
-      return { id, before: whole, isRefused: true };
+      return { ...here, isRefused: true };
     }
   }
 
