@@ -33,8 +33,12 @@ const SYSTEM_FILE: BlockedKind = {
   key: "system",
   summary: ["system file", "system files"],
   message: "System file — not a document; skipped.",
-  // For the picture of some, Windows signs the user in at whatever server they name, as soon as their folder is seen.
-  exts: new Set(".lnk .url .scf .library-ms .searchconnector-ms .tmp .part .crdownload .ini".split(" ")),
+  exts: new Set(".tmp .part .crdownload .ini".split(" ")),
+};
+/** For their picture Windows signs the user in at whatever server they name, as soon as their folder is seen. */
+const SHORTCUT: BlockedKind = {
+  ...SYSTEM_FILE,
+  exts: new Set(".lnk .url .scf .library-ms .searchconnector-ms".split(" ")),
 };
 
 const BLOCKED_KINDS: readonly BlockedKind[] = [
@@ -55,14 +59,25 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
     message: "Database files can't be read as documents — export the records to PDF or CSV and upload that instead.",
     exts: new Set(".db .sqlite .sqlite3 .mdb .accdb .mdf .ldf".split(" ")),
   },
+  SHORTCUT,
   SYSTEM_FILE,
 ];
 
-/** Judged by the name that a computer would give the file: without hidden characters, nor blanks and dots at its end. */
+/** As a computer would name the file: without hidden characters, nor blanks and dots at its end. */
+const nameOnDisk = (fileName: string) => baseName(cleanRelPath(fileName.replace(/\p{C}/gu, ""))).replace(/[\s.]+$/, "");
+
 export function blockedKindFor(fileName: string): BlockedKind | undefined {
-  const name = baseName(cleanRelPath(fileName.replace(/\p{C}/gu, ""))).replace(/[\s.]+$/, "");
+  const name = nameOnDisk(fileName);
   if (isLeftByPrograms(name)) return SYSTEM_FILE;
   return BLOCKED_KINDS.find(({ exts }) => name.includes(".") && exts.has(`.${fileExtension(name)}`));
+}
+
+/** Whether Windows runs the file, or follows what it says as soon as its folder is seen. */
+export function isObeyedByWindows(fileName: string): boolean {
+  // There a colon ends the name.
+  const name = nameOnDisk(fileName).replace(/:.*/, "");
+  const kind = blockedKindFor(name);
+  return kind?.key === "program" || kind === SHORTCUT || /^desktop\.ini[\s.]*$/i.test(name);
 }
 
 export const isAvFile = (fileName: string, mimeType = ""): boolean =>

@@ -181,6 +181,25 @@ test("where papers are too large to be copied, a run wrote what has changed mean
   expect(papers.atStart()).toContain("Generated Documents/Memo.md");
 });
 
+test("neither a program nor a shortcut comes to lie among the papers, on copies or in place", async () => {
+  const names = ["Court.url", "Answer.pdf.lnk", "Set/Desktop.ini", "Answer.pdf.hta", "Notes.ini"];
+  const script = `import os; os.makedirs("Generated Documents/Set", exist_ok=True)
+for name in ${JSON.stringify(names)}: open("Generated Documents/" + name, "w").write("x")`;
+  for (const size of [1, 1024 ** 3]) {
+    open({ "Generated Documents/Exhibits.md": "" });
+    truncateSync(join(root, "Generated Documents/Exhibits.md"), size);
+    await call("readFile", { path: "Generated Documents/Exhibits.md" });
+    const { stderr } = await python(script);
+    const here = listFilesRel(join(root, "Generated Documents"), () => undefined).sort();
+    expect(here).toEqual(["Exhibits.md", "Notes.ini"]);
+    expect(stderr).toContain('"Generated Documents/Court.url" is a program or a shortcut');
+    expect(existsSync(join(root, ".tolvo/build/Court.url"))).toBe(true);
+  }
+  for (const name of [...names.slice(0, 4), "Court.url::$DATA"]) {
+    await expect(call("writeFile", { path: `Generated Documents/${name}`, content: "x" })).rejects.toThrow("shortcut");
+  }
+});
+
 test("a paper that the host has mended for the assistant is the one that it has written", async () => {
   await call("writeFile", { path: "Generated Documents/Memo.md", content: "one" });
   const mend = async () => {

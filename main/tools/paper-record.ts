@@ -7,6 +7,7 @@ import { rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import type { ReportCaught } from "../../shared/reports";
+import { isObeyedByWindows } from "../../shared/upload-rules";
 import { GENERATED_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
@@ -76,10 +77,12 @@ export function createPaperRecord({
         kept,
       } = loan.takeBack((paper) => {
         if (isBesideHeld(held, paper)) return "drop";
+        if (isObeyedByWindows(paper)) return "aside";
         return !unseen.has(paper) && onDisk(paper) === (before.get(paper) ?? "") ? "take" : "aside";
       });
       for (const paper of taken) noteWritten(paper, true);
       const noteOf = (paper: string) => {
+        if (isObeyedByWindows(paper)) return paperPutAside(paper);
         if (!unseen.has(paper)) return savedMeanwhile(paper);
         return before.get(paper) === "" ? paperPutAside(paper) : heldPaper(paper);
       };
@@ -103,7 +106,7 @@ export function createPaperRecord({
       if (writers.isOfAnother(join(root, paper), self)) continue;
       if (isBesideHeld(held, paper)) rmSync(join(root, paper));
       // Of a colleague's paper that is not on this disk there was nothing to hold.
-      else if (unseen.has(paper)) replaced.push(paper);
+      else if (unseen.has(paper) || isObeyedByWindows(paper)) replaced.push(paper);
       // Whoever has it open saves from there: it may be his version that lies here now.
       else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
     }
@@ -218,4 +221,6 @@ const heldPaper = (paper: string) =>
 const savedMeanwhile = (paper: string) =>
   `[run] Somebody saved "${paper}" while the program ran, and it stays as they saved it. What the program wrote is at "${asidePath(paper)}" instead. ${READ_FIRST}`;
 const paperPutAside = (paper: string) =>
-  `[run] A colleague's "${paper}" is among the matter's papers, though not on this computer, and you have not seen it as it stands. What was written is at "${asidePath(paper)}" instead. ${READ_FIRST}`;
+  isObeyedByWindows(paper)
+    ? `[run] "${paper}" is a program or a shortcut, and no such file may lie among a matter's documents. It is at "${asidePath(paper)}" instead.`
+    : `[run] A colleague's "${paper}" is among the matter's papers, though not on this computer, and you have not seen it as it stands. What was written is at "${asidePath(paper)}" instead. ${READ_FIRST}`;

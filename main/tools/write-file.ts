@@ -2,6 +2,7 @@
 import { existsSync } from "node:fs";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
+import { isObeyedByWindows } from "../../shared/upload-rules";
 import { GENERATED_DIR, isCorpusRelPath } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import { buildTool } from "../agent/tool";
@@ -52,6 +53,11 @@ export const createWriteFileTool = ({
       if (NO_TEXT.test(path)) {
         throw expectedToolFailure(
           `Nothing was written: ${path} would be no proper document with text in it. Load the skill for such a document with useSkill and build it with run.`,
+        );
+      }
+      if (isObeyedByWindows(path)) {
+        throw expectedToolFailure(
+          `Nothing was written: ${path} would be a program or a shortcut, and no such file may lie among a matter's documents. Write its text as .txt or .md.`,
         );
       }
       try {
