@@ -8,8 +8,10 @@ import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { MOST_TO_CHANGE, newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { freeDraftPath, registerDocument } from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
+import { deskStructure, keepDeskStructure, saveStructure } from "./lib/drafts/editorStructures";
 import { invalid } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
+import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 
 type FiledDraft = NonNullable<Doc<"chats">["filedDrafts"]>[number];
@@ -40,6 +42,8 @@ export const move = internalMutation({
       .collect();
     const drafts = desk.filter((draft) => !draft.matterId && draft.generatedFromChatId === chatId);
     const moved: FiledDraft[] = [];
+    // Those of very many long drafts would close the move: the last ones are read from their Word files when asked for.
+    const readStructures = createRowReader();
     for (const { _id, fileName, storageKey, sizeBytes = 0, contentHash } of drafts) {
       if (!fileName || !storageKey) continue;
       const sourcePath = await freeDraftPath(ctx, matterId, fileName);
@@ -64,6 +68,9 @@ export const move = internalMutation({
         },
         { source: "generated", byAgent: true },
       );
+      const [structure] = await readStructures(deskStructure(ctx, _id), 1);
+      await saveStructure(ctx, documentId, structure);
+      await ctx.scheduler.runAfter(0, internal.deskNode.forgetStructure, { draftId: _id });
       await ctx.db.delete(_id);
       const document = await ctx.db.get(documentId);
       const contentUpdatedAt = document ? contentTimeOf(document) : Date.now();
@@ -90,6 +97,12 @@ export const move = internalMutation({
     await takeMessagesAlong(ctx, chatId, Infinity);
     return answerFor(moved);
   },
+});
+
+/** By itself, because the move has little room left for what it reads. */
+export const forgetStructure = internalMutation({
+  args: { draftId: v.id("workProduct") },
+  handler: (ctx, { draftId }) => keepDeskStructure(ctx, draftId, undefined),
 });
 
 /** Lets the messages follow their chat: the newest at once, those of a long chat in steps. */

@@ -5,10 +5,12 @@ import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
+import { keepDeskStructure } from "./lib/drafts/editorStructures";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
+import { editorStructure } from "./schema/documents";
 import { oneOf } from "./schema/fields";
 
 export const list = query({
@@ -85,6 +87,7 @@ export const registerDesk = mutation({
     sizeBytes: v.number(),
     contentHash: v.optional(v.string()),
     generatedFromChatId: v.optional(v.id("chats")),
+    draftStructure: v.optional(editorStructure),
   },
   handler: async (ctx, { organizationId, storageKey, sizeBytes, contentHash, generatedFromChatId, ...args }) => {
     await requireOrg(ctx, "member", organizationId);
@@ -111,9 +114,9 @@ export const registerDesk = mutation({
     if (known) {
       await ctx.db.patch(known._id, content);
       if (known.storageKey) await deleteFiles(ctx, [known.storageKey]);
-      return;
+      return keepDeskStructure(ctx, known._id, args.draftStructure);
     }
-    await ctx.db.insert("workProduct", {
+    const draftId = await ctx.db.insert("workProduct", {
       organizationId,
       userId: user._id,
       fileName,
@@ -123,5 +126,6 @@ export const registerDesk = mutation({
       kind: docTypeOf(fileName),
       status: "draft",
     });
+    await keepDeskStructure(ctx, draftId, args.draftStructure);
   },
 });

@@ -166,7 +166,12 @@ export const channels = {
     listPersonalGenerated: request<(organizationId: string) => R.DeskGeneratedFileEntry[]>("personal:listGenerated"),
     readPersonalFileBase64: request<(organizationId: string, path: string) => string>("personal:readFileBase64"),
     measurePersonalFile:
-      request<(organizationId: string, path: string) => { hash: string; sizeBytes: number }>("personal:measureFile"),
+      request<
+        (
+          organizationId: string,
+          path: string,
+        ) => { hash: string; sizeBytes: number; editorStructure?: R.EditorStructure }
+      >("personal:measureFile"),
     /** Throws unless the hash is that of its content from first to last. */
     sendPersonalFile:
       request<

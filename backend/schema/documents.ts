@@ -540,4 +540,9 @@ export const documents = {
     .index("by_matter", ["matterId"])
     .index("by_desk", ["organizationId", "userId"])
     .index("by_document", ["documentId"]),
+
+  /** What the editor needs of a draft on somebody's desk, for the matter that it may move to. */
+  deskStructures: defineTable({ draftId: v.id("workProduct"), ...editorStructure.fields }).index("by_draft", [
+    "draftId",
+  ]),
 };

@@ -22,3 +22,17 @@ export async function saveStructure(
   await ctx.db.insert("editorStructures", { documentId, versionId: version._id, spec, court });
   return true;
 }
+
+export const deskStructure = (ctx: MutationCtx, draftId: Id<"workProduct">) =>
+  ctx.db.query("deskStructures").withIndex("by_draft", (q) => q.eq("draftId", draftId));
+
+/** Keeps that of a draft on somebody's desk, instead of the one it had, for the matter that it may move to. */
+export async function keepDeskStructure(
+  ctx: MutationCtx,
+  draftId: Id<"workProduct">,
+  structure: Structure | undefined,
+): Promise<void> {
+  const former = await deskStructure(ctx, draftId).first();
+  if (former) await ctx.db.delete(former._id);
+  if (structure && fitsStructure(structure.spec)) await ctx.db.insert("deskStructures", { draftId, ...structure });
+}

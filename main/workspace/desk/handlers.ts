@@ -8,6 +8,7 @@ import { handle, handleFrom } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { workspaces } from "..";
 import { measureFile } from "../file-hash";
+import { editorStructureFor } from "../generated/work-product-kinds";
 import { sendFile } from "../send-file";
 import { attachFile, moveToMatter, renderHeicPreview } from "./desk-files";
 import { resolvePersonalFile } from "./desk-paths";
@@ -21,7 +22,13 @@ export function registerDeskHandlers(): void {
 
   handle(workspace.listPersonalGenerated, listDeskGenerated);
   handle(workspace.readPersonalFileBase64, (organizationId, path) => readFile(fileOf(organizationId, path), "base64"));
-  handle(workspace.measurePersonalFile, (organizationId, path) => measureFile(fileOf(organizationId, path)));
+  handle(workspace.measurePersonalFile, async (organizationId, path) => {
+    const file = fileOf(organizationId, path);
+    const measured = await measureFile(file);
+    // Last: where somebody has changed the file since, its content is not sent under this hash.
+    const editorStructure = await editorStructureFor(file, reportCaught);
+    return { ...measured, ...(editorStructure && { editorStructure }) };
+  });
   handle(workspace.sendPersonalFile, (organizationId, path, hash, url, headers) =>
     sendFile({ uploadBytes, uploadFile }, fileOf(organizationId, path), hash, url, headers),
   );

@@ -49,7 +49,8 @@ export function createDraftsSync({
     if (!contentType || fileSize === 0 || uploaded.has(versionOf(file))) return;
     for (let attempt = 1; ; attempt++) {
       try {
-        const { hash: contentHash, sizeBytes } = await files.measurePersonalFile(organizationId, relativePath);
+        const measured = await files.measurePersonalFile(organizationId, relativePath);
+        const { hash: contentHash, sizeBytes, editorStructure: draftStructure } = measured;
         const isThere = rows.some(
           (row) =>
             row.fileName === relativePath &&
@@ -77,6 +78,7 @@ export function createDraftsSync({
             sizeBytes,
             contentHash,
             generatedFromChatId: deskChatId as Id<"chats"> | undefined,
+            draftStructure,
           });
         }
         uploaded.add(versionOf(file));

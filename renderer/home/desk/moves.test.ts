@@ -100,7 +100,10 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
 
   const files = {
     listPersonalGenerated: risky(() => listIn(desk)),
-    measurePersonalFile: risky((_firm: string, path: string) => measureFile(join(desk, path))),
+    measurePersonalFile: risky(async (_firm: string, path: string) => ({
+      ...(await measureFile(join(desk, path))),
+      ...(path.endsWith(".docx") && { editorStructure: { spec: readFileSync(join(desk, path), "utf8") } }),
+    })),
     sendPersonalFile: risky(async (_firm: string, path: string, _hash: string, url: string) => {
       stored.set(decodeURIComponent(new URL(url).pathname), readFileSync(join(desk, path), "utf8"));
       return { ok: true, status: 200 };
@@ -205,6 +208,13 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
   };
   const deskRows = () => person.query(api.workProduct.listDesk, { organizationId });
   const versions = () => backend.run(async (ctx) => (await ctx.db.query("documentVersions").collect()).length);
+  /** What the editor opens, by the names of the papers. */
+  const editable = () =>
+    backend.run(async (ctx) => {
+      const rows = await ctx.db.query("editorStructures").collect();
+      const papers = rows.map(async ({ documentId, spec }) => [(await ctx.db.get(documentId))?.filename, spec]);
+      return Object.fromEntries(await Promise.all(papers));
+    });
   const moves = () =>
     backend.run(async (ctx) => {
       const entries = await ctx.db.query("auditEntries").collect();
@@ -227,6 +237,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
     documents,
     deskRows,
     versions,
+    editable,
     moves,
     inFolder,
     close: () => rmSync(folder, { recursive: true }),
@@ -280,6 +291,7 @@ test(`${RUNS} random runs: a moved draft is never lost and never doubled`, async
       documents: Object.fromEntries((await computer.documents()).map(({ path, text }) => [path, text])),
       documentCount: (await computer.documents()).length,
       versionCount: await computer.versions(),
+      editable: await computer.editable(),
       deskRows: (await computer.deskRows()).map(({ fileName }) => fileName),
       movesOnRecord: await computer.moves(),
     };
@@ -290,6 +302,7 @@ test(`${RUNS} random runs: a moved draft is never lost and never doubled`, async
       documents: known,
       documentCount: Object.keys(known).length,
       versionCount: Object.keys(known).length,
+      editable: { "Letter.docx": expected["Letter.docx"] },
       deskRows: [`${GENERATED}Other.md`],
       movesOnRecord: 1,
     });
