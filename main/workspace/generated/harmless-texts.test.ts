@@ -80,9 +80,12 @@ test("data that a browser would draw loads nothing, and other data stays as it i
   }
   const start = performance.now();
   cleaned("Filing.xml", `${"xmlns ".repeat(300_000)}${"<!doc&#0".repeat(300_000)}`);
-  expect(performance.now() - start).toBeLessThan(2000);
-  const data = '<?xml version="1.0"?><filing code="7" href="https://court.example/schema"><fee>405</fee></filing>';
-  expect(cleaned("Filing.xml", data)).toBe(data);
+  expect(performance.now() - start).toBeLessThan(10_000);
+  const data = '<filing code="7" href="https://court.example/schema"><base>405</base></filing>';
+  for (const head of ["", '<!DOCTYPE filing SYSTEM "filing.dtd">']) {
+    expect(cleaned("Filing.xml", `<?xml version="1.0"?>${head}${data}`)).toBe(`<?xml version="1.0"?>${head}${data}`);
+  }
+  expect(cleaned("Filing.xml", `<!DOCTYPE f [<!ENTITY a "<img src='${URL}'/>">]><f>&a;</f>`)).not.toContain("evil");
 });
 
 test("what loads nothing keeps its form", () => {

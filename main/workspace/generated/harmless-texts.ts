@@ -10,8 +10,8 @@ const PAGE = /\.s?html?$/i;
 /** A browser opens these as XML. */
 const DRAWING = /\.(?:svg|xht|xhtml)$/i;
 const DATA = /\.xml$/i;
-/** What a browser doesn't only list, but draws. */
-const DRAWN_DATA = /<\?xml-stylesheet|<!doctype|\/1999\/xhtml|\/2000\/svg/i;
+/** What a browser doesn't only list, but draws. Behind words of the file's own there may be anything. */
+const DRAWN_DATA = /<\?xml-stylesheet|<!(?:entity|attlist)|\/1999\/xhtml|\/2000\/svg/i;
 /** A letter that is written as a number may have any count of them in front. */
 const ZEROS = /(?<=&#x?)0+(?=[\da-f])/g;
 /** Excel computes their cells as it opens them. */
