@@ -443,6 +443,11 @@ test("the same file twice, and a locked one", async () => {
   await as("lead").mutation(internal.lockedPdfsNode.replace, opened);
   expect((await versions()).map(({ storageKey }) => storageKey)).toEqual(["opened.pdf", "opened.pdf"]);
   expect((await backend.run((ctx) => ctx.db.get(besideId)))?.storageKey).toBe("opened.pdf");
+  // Its folder may be dropped again, with the file still locked.
+  await settle();
+  expect((await list()).find(({ _id }) => _id === documentId)?.contentHash).toBe("opened.pdf");
+  const contentHashes = [locked?.contentHash ?? "", "opened.pdf"];
+  expect(await as("lead").query(api.documents.checkDuplicates, { matterId, contentHashes })).toHaveLength(2);
 });
 
 test("a guest's file keeps the firm's own copy neither out nor aside once it says something else", async () => {

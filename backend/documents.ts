@@ -286,13 +286,16 @@ export const checkDuplicates = query({
     if (!user) return [];
     const isInGuestsHands = await findInGuestsHands(ctx, matter);
     return findByHash(contentHashes, async (hash) => {
-      const same = ctx.db
-        .query("documents")
-        .withIndex("by_matter_hash", (q) => q.eq("matterId", matter._id).eq("contentHash", hash))
-        .filter(isInUse);
-      for await (const document of same) {
-        // The firm's own file must not stay out because of one that a guest may change tomorrow.
-        if (document.uploadedBy === user._id || !(await isInGuestsHands(document))) return document;
+      const documents = () => ctx.db.query("documents");
+      const same = documents().withIndex("by_matter_hash", (q) => q.eq("matterId", matter._id).eq("contentHash", hash));
+      const unlocked = documents().withIndex("by_matter_locked_hash", (q) =>
+        q.eq("matterId", matter._id).eq("lockedHash", hash),
+      );
+      for (const copies of [same, unlocked]) {
+        for await (const document of copies.filter(isInUse)) {
+          // The firm's own file must not stay out because of one that a guest may change tomorrow.
+          if (document.uploadedBy === user._id || !(await isInGuestsHands(document))) return document;
+        }
       }
       return null;
     });
@@ -304,13 +307,16 @@ export const checkClientDuplicates = query({
   handler: async (ctx, { partyId, contentHashes }) => {
     const client = await findLibrary(ctx, partyId);
     if (!client) return [];
-    return findByHash(contentHashes, (hash) =>
-      ctx.db
-        .query("documents")
-        .withIndex("by_client_hash", (q) => q.eq("clientPartyId", client._id).eq("contentHash", hash))
-        .filter(isInUse)
-        .first(),
-    );
+    return findByHash(contentHashes, async (hash) => {
+      const documents = () => ctx.db.query("documents");
+      const same = documents().withIndex("by_client_hash", (q) =>
+        q.eq("clientPartyId", client._id).eq("contentHash", hash),
+      );
+      const unlocked = documents().withIndex("by_client_locked_hash", (q) =>
+        q.eq("clientPartyId", client._id).eq("lockedHash", hash),
+      );
+      return (await same.filter(isInUse).first()) ?? unlocked.filter(isInUse).first();
+    });
   },
 });
 

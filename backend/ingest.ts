@@ -60,6 +60,7 @@ const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
     status: "error",
     errorMessage: "The file didn't arrive. Please upload it again.",
     contentHash: undefined,
+    lockedHash: undefined,
   },
 };
 

@@ -75,8 +75,9 @@ export const replace = internalMutation({
       await ctx.db.patch(version._id, { storageKey: targetKey });
       if ((await ctx.db.get(version.documentId))?.storageKey === storageKey) holders.add(version.documentId);
     }
+    const { contentHash: lockedHash } = document;
     for (const holderId of holders) {
-      await ctx.db.patch(holderId, { ...unlocked, ...cleared });
+      await ctx.db.patch(holderId, { ...unlocked, ...cleared, lockedHash });
       await startIngest(ctx, holderId);
     }
     await deleteFiles(ctx, [storageKey]);

@@ -22,7 +22,8 @@ export function toDocumentRecord(document: DocumentRow) {
 export function toLiteRow(document: DocumentRow) {
   const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
   const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
-  const { contentHash, folderMappingAppliedAt, isReadingDeclined, pageCount, passwordLocked, besides } = document;
+  const { contentHash, lockedHash, folderMappingAppliedAt, isReadingDeclined, pageCount } = document;
+  const { passwordLocked, besides } = document;
   return {
     _id,
     filename,
@@ -43,6 +44,7 @@ export function toLiteRow(document: DocumentRow) {
     archivedAt,
     evidenceStatus,
     contentHash,
+    lockedHash,
     folderMappingAppliedAt,
     pageCount,
     passwordLocked,

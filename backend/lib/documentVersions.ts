@@ -36,6 +36,7 @@ export async function addVersion(
   const now = Math.max(madeAt, contentTimeOf(document) + 1);
   await ctx.db.patch(document._id, {
     contentHash: undefined,
+    lockedHash: undefined,
     ...content,
     // That nothing in it is privileged was said of other words. What is privileged stays so until somebody says otherwise.
     ...(document.privilegeFlag === "none" && { privilegeFlag: undefined, privilegeState: undefined }),

@@ -161,6 +161,8 @@ export const documents = {
     sizeBytes: v.number(),
     storageKey: v.string(),
     contentHash: maybeText,
+    /** Of a PDF as it was sent, before it was unlocked: people still have that file, and may send it again. */
+    lockedHash: maybeText,
     relativePath: maybeText,
     status: documentStatus,
     statusDetail: maybeText,
@@ -253,12 +255,14 @@ export const documents = {
     .index("by_matter_privilege", ["matterId", "privilegeState", "privilegeFlag"])
     .index("by_matter_proposed_origin", ["matterId", "privilegeState", "proposedProvenance"])
     .index("by_matter_hash", ["matterId", "contentHash"])
+    .index("by_matter_locked_hash", ["matterId", "lockedHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
     .index("by_disk_place", ["diskPlace", "sourcePath"])
     .index("by_matter_filename", ["matterId", "filename"])
     .index("by_matter_place", ["matterId", "relativePath"])
     .index("by_client", ["clientPartyId"])
     .index("by_client_hash", ["clientPartyId", "contentHash"])
+    .index("by_client_locked_hash", ["clientPartyId", "lockedHash"])
     .index("by_client_status", ["clientPartyId", "status"])
     .index("by_uploader_locked", ["uploadedBy", "passwordLocked"]),
 

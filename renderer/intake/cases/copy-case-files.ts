@@ -68,7 +68,7 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
 
   const documents = await fetchAllLiteDocs(client, matterId);
   const known = new Set(
-    documents.flatMap(({ status, contentHash }) => (status === "deleted" ? [] : (contentHash ?? []))),
+    documents.flatMap(({ status, contentHash, lockedHash }) => (status === "deleted" ? [] : [contentHash, lockedHash])),
   );
   const selected = candidates.filter(({ relativePath }) => {
     const hash = hashes[relativePath];
