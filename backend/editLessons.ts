@@ -2,7 +2,6 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
-import { engagementPapers } from "./lib/engagementPapers";
 import { askModel } from "./lib/gateway";
 import { hasRoomForGuests } from "./lib/guests/roomForNotes";
 import { listIn } from "./lib/jsonInAnswer";
@@ -68,8 +67,6 @@ export const read = internalQuery({
     const document = await ctx.db.get(documentId);
     if (!document?.matterId || document.storageKey !== storageKey || document.status === "error") return null;
     const { matterId } = document;
-    // Guests read the matter's notes, and what the firm earns is no business of theirs.
-    if ((await engagementPapers(ctx, matterId)).has(documentId)) return null;
     if (document.status !== "ready") return { matterId };
     const { pages } = await createPageReader(ctx)(documentId, { most: 30 });
     return { matterId, text: pages.map((page) => page.text ?? "").join("\n") };

@@ -12,7 +12,7 @@ import { noteReviewOfPaper } from "../chats/placesToReview";
 import { findRenamed, hadLetter, removeTombstone } from "../deletedDrafts";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
-import { closeCopy } from "../engagementPapers";
+import { closeCopy, engagementPapers } from "../engagementPapers";
 import { invalid, notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
@@ -51,6 +51,8 @@ export type Received = {
   renamedTo?: string;
   /** Under which name an outsider's version of the firm's paper was saved as a paper of its own. */
   savedAs?: string;
+  /** Tolvo reads what somebody has changed in it, and learns from that. */
+  isLearnedFrom?: true;
 };
 
 /**
@@ -215,7 +217,9 @@ async function savePaper(
   if (wasInPlace && !paper.draftStructure) await scheduleReading(ctx, documentId);
   else await receiveExternal(ctx, documentId, { isStillDrafting: reply !== undefined && reply === lastReply });
   if (!revision) await removeTombstone(ctx, matter._id, sourcePath);
-  else if (revision.oldTextExcerpt) {
+  // What is learned becomes a note of the matter. Guests read those, and what the firm earns is no business of theirs.
+  const isLearnedFrom = revision?.oldTextExcerpt && !(await engagementPapers(ctx, matter._id)).has(documentId);
+  if (isLearnedFrom) {
     const edit = { documentId, storageKey, before: revision.oldTextExcerpt };
     const who = { userId: user._id, byGuest };
     await ctx.scheduler.runAfter(0, internal.editLessons.learn, { ...edit, ...who });
@@ -230,7 +234,7 @@ async function savePaper(
   });
   if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
   const saved = await ctx.db.get(documentId);
-  return saved && { contentUpdatedAt: contentTimeOf(saved) };
+  return saved && { contentUpdatedAt: contentTimeOf(saved), ...(isLearnedFrom && { isLearnedFrom }) };
 }
 
 /** All drafts of a matter are read together when it is closed or shown on Today: a guest's must leave room. */

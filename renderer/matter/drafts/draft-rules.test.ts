@@ -45,7 +45,7 @@ test("names sort by their numbers, and those that differ only in case keep their
 test("a drop tells what was saved, what failed and what matched nothing", () => {
   expect(
     dropNote(
-      2,
+      { saved: 2, learnedFrom: 2 },
       ["Your version stands beside it."],
       ["“Memo.docx” couldn't be saved — try again"],
       ["a", "b", "c", "d"],
@@ -55,4 +55,6 @@ test("a drop tells what was saved, what failed and what matched nothing", () => 
       "“Memo.docx” couldn't be saved — try again. " +
       "No work product matches “a”, “b”, “c”… — the filename must match the document being updated.",
   );
+  // Tolvo learns nothing from an engagement letter.
+  expect(dropNote({ saved: 1, learnedFrom: 0 }, [], [], [])).toBe("1 document saved as new version.");
 });

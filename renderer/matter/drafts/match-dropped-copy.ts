@@ -30,16 +30,19 @@ export function isSameKind(name: string, { filename, fileType }: Pick<DocumentRe
 const firstThree = (parts: readonly string[], joint: string) =>
   parts.slice(0, 3).join(joint) + (parts.length > 3 ? "…" : "");
 
+export const savedNote = (saved: string, isLearnedFrom: boolean): string =>
+  isLearnedFrom ? `${saved} — Tolvo will read the changes and learn from them.` : `${saved}.`;
+
 /** How a drop of edited copies ended. `beside` are the sentences of those that became papers of their own. */
 export function dropNote(
-  saved: number,
+  { saved, learnedFrom }: { saved: number; learnedFrom: number },
   beside: readonly string[],
   failures: readonly string[],
   unmatched: readonly string[],
 ): string {
   const documents = saved === 1 ? "1 document saved as new version" : `${saved} documents saved as new versions`;
   return [
-    saved > 0 && `${documents} — Tolvo will read the changes and learn from them.`,
+    saved > 0 && savedNote(documents, learnedFrom === saved),
     ...beside,
     failures.length > 0 && `${firstThree(failures, "; ")}.`,
     unmatched.length > 0 &&

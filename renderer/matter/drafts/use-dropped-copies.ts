@@ -13,7 +13,7 @@ export function useDroppedCopies(papers: readonly DocumentRecord[]) {
   const isShown = useShown();
   const [note, setNote] = useState<string>();
   const save = async (files: readonly File[]) => {
-    let saved = 0;
+    let [saved, learnedFrom] = [0, 0];
     const beside: string[] = [];
     const failures: string[] = [];
     const unmatched: string[] = [];
@@ -23,9 +23,12 @@ export function useDroppedCopies(papers: readonly DocumentRecord[]) {
       if (!result) unmatched.push(file.name);
       else if (!result.ok) failures.push(`“${file.name}” ${result.message}`);
       else if (result.beside) beside.push(result.beside);
-      else saved += 1;
+      else {
+        saved += 1;
+        if (result.isLearnedFrom) learnedFrom += 1;
+      }
     }
-    const outcome = dropNote(saved, beside, failures, unmatched);
+    const outcome = dropNote({ saved, learnedFrom }, beside, failures, unmatched);
     if (isShown.current) setNote(outcome);
     else notify(outcome, { tone: saved + beside.length === files.length ? "good" : "bad" });
   };

@@ -8,7 +8,7 @@ import { describeMutationError, errKind, reportCaught, unsavedDuring } from "../
 import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import type { DocumentId, DocumentRecord } from "../../viewer/document-record";
-import { isSameKind } from "./match-dropped-copy";
+import { isSameKind, savedNote } from "./match-dropped-copy";
 
 const OLD_TEXT_CAP = 30_000;
 const PAGES_A_CALL = 40;
@@ -16,7 +16,7 @@ const MAX_CALLS = 4;
 
 export type UpdateResult =
   /** An outsider's version of the firm's paper is none of its versions: `beside` says where it is. */
-  { ok: true; beside?: string } | { ok: false; message: string };
+  { ok: true; beside?: string; isLearnedFrom?: boolean } | { ok: false; message: string };
 
 export function useWorkProductReturn() {
   const say = useSay();
@@ -78,8 +78,9 @@ export function useWorkProductReturn() {
       const saved = await unsavedDuring(() => save({ ...doc, matterId }, file));
       const beside =
         saved?.savedAs && say`“${filename}” is the firm’s. Your version stands beside it as “${saved.savedAs}”.`;
-      setNote(beside || `Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`);
-      return { ok: true, ...(beside && { beside }) };
+      const isLearnedFrom = saved?.isLearnedFrom === true;
+      setNote(beside || savedNote(`Saved as a new version of “${filename}”`, isLearnedFrom));
+      return { ok: true, isLearnedFrom, ...(beside && { beside }) };
     } catch (error) {
       const ids = { matterId, documentId: _id };
       const message = describeMutationError("wp-return", error, ids, "couldn't be saved — try again");
