@@ -130,7 +130,8 @@ class Sheets(Markup):
                 self.count += 1
                 names = [name for step in steps for name in names_in(step)]
                 weight = [sum(name[0] == sign for name in names) for sign in "#."], len(names), self.count
-                self.rules.setdefault(names_in(steps[-1])[-1], []).append((weight, steps, settings))
+                wanted = [step if step == ">" else set(names_in(step)) for step in steps]
+                self.rules.setdefault(names_in(steps[-1])[-1], []).append((weight, wanted, settings))
 
     def settings_for(self, path):
         """`path`: the names of the element and, before it, of those around it."""
@@ -144,11 +145,10 @@ def names_in(step):
 
 def is_meant(steps, path):
     at, is_next = len(path) - 1, True
-    for step in reversed(steps):
-        if step == ">":
+    for names in reversed(steps):
+        if names == ">":
             is_next = True
             continue
-        names = set(names_in(step))
         while at >= 0 and not names <= path[at] and not is_next:
             at -= 1
         if at < 0 or not names <= path[at]:
@@ -162,8 +162,9 @@ class PageLooks:
 
     def __init__(self, markup):
         self.sheets, self.has_pictures = Sheets(markup), bool(re.search(r"<img|<svg|<video|url\(", markup, re.I))
-        self.tags, self.path = [], []
-        self.looks = [{"size": USUAL_PIXELS, "colour": BLACK, "ground": WHITE, "is_out": False, "visibility": "visible"}]
+        self.tags, self.path, self.places = [], [], {}
+        look = {"size": USUAL_PIXELS, "colour": BLACK, "ground": WHITE, "is_out": False, "visibility": "visible"}
+        self.looks = [{**look, "place": 0}]
 
     def start(self, tag, attrs):
         if tag in ENDS_PARAGRAPH:
@@ -173,16 +174,21 @@ class PageLooks:
         if tag in EMPTY:
             return
         own = {name: (value or "").strip().lower() for name, value in attrs}
-        names = {tag, "*", f"#{own.get('id')}", *(f".{name}" for name in own.get("class", "").split())}
+        names = frozenset([tag, "*", f"#{own.get('id')}", *(f".{name}" for name in own.get("class", "").split())])
         self.tags.append(tag)
         self.path.append(names)
-        settings = [*self.sheets.settings_for(self.path[-MAX_DEPTH:]), *settings_of(own.get("style", ""))]
+        # Most elements stand where others like them do, and a saved page may have thousands of rules.
+        place = self.looks[-1]["place"], names
+        if place not in self.places:
+            self.places[place] = len(self.places) + 1, self.sheets.settings_for(self.path[-MAX_DEPTH:])
+        number, settings = self.places[place]
+        settings = [*settings, *settings_of(own.get("style", ""))]
         said = {"display": "none"} if "hidden" in own else {}
         for name, value, _ in sorted(settings, key=lambda setting: setting[2]):
             for part in PARTS.get(name, ()):
                 said.pop(part, None)
             said[name] = value
-        self.looks.append(self.look(tag, own, said))
+        self.looks.append({**self.look(tag, own, said), "place": number})
 
     def end(self, tag):
         self.leave({tag}, {"table"} if tag in TABLE else {"table", "td", "th"})

@@ -134,6 +134,13 @@ test.each([
   expect((await read(place("page.html"), "other")).join("|").replace(/\s/g, "")).toMatch(/^(?:Seen)+$/);
 });
 
+test("reads a saved page with thousands of rules and elements in time", async () => {
+  const rules = Array.from({ length: 2000 }, (_, n) => `.s${n} .t${n % 50} div { color: #123 }`).join("");
+  const rows = '<div class="t1"><div class="s1"><div>Item</div><div>text</div></div></div>'.repeat(8000);
+  writeFileSync(place("page.html"), `<html><style>${rules}</style><body>${"<div>".repeat(20)}${rows}`);
+  expect((await read(place("page.html"), "other")).join("\n").match(/Item/g)).toHaveLength(8000);
+});
+
 test("reads the plain form of a message only where it says what the shown one does", async () => {
   const [plain, shown] = [QUOTED[0].join("\n"), QUOTED[1]];
   const write = (text: string, markup: string) => {
