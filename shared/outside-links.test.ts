@@ -121,6 +121,21 @@ test("a cell that asked an address keeps what it showed", () => {
   expect(strFromU8(sheet)).toBe(cells(""));
 });
 
+test("an OpenDocument file loads no picture, section or cell from elsewhere, and stays one", () => {
+  const content = (picture: string, section: string, formula: string) =>
+    `<office:body><text:a xlink:href="https://court.example/">Rules</text:a><draw:image${picture}/><draw:image xlink:href="Pictures/1.png"/><text:section-source${section}/><table:table-cell${formula} office:value="12"/></office:body>`;
+  const evil = ' xlink:href="https://evil.example/?x=1"';
+  const formula = ' table:formula="of:=WEBSERVICE(&quot;https://evil.example&quot;)"';
+  const mimetype = "application/vnd.oasis.opendocument.text";
+  const safe = withoutOutsideLinks(pack({ mimetype, "content.xml": content(evil, evil, formula) }), {
+    isMachineMade: true,
+  });
+  if ("refused" in safe) throw new Error(safe.refused);
+  expect(strFromU8(unzipSync(new Uint8Array(safe.bytes))["content.xml"] ?? new Uint8Array())).toBe(content("", "", ""));
+  // Other programs look for these words at this very place.
+  expect(Buffer.from(safe.bytes).toString("latin1", 30, 38 + mimetype.length)).toBe(`mimetype${mimetype}`);
+});
+
 test("a fraction in Word and a list from another sheet are no formulas that ask an address", () => {
   const file = pack({
     "word/document.xml": "<m:f><m:num><m:t>1</m:t></m:num><m:den><m:t>2</m:t></m:den></m:f>",

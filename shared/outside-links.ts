@@ -109,7 +109,20 @@ export function withoutOutsideLinks(bytes: ArrayBuffer, { isMachineMade = false 
   if (!isReadable) {
     return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
   }
-  return { bytes: dropped > 0 ? zipSync(files).slice().buffer : bytes, dropped, harmless };
+  return { bytes: dropped > 0 ? pack(files).slice().buffer : bytes, dropped, harmless };
+}
+
+/** OpenDocument files begin with a part that says what they are, and that every program has to find unpacked. */
+const pack = ({ mimetype, ...files }: Record<string, Uint8Array>) =>
+  zipSync(mimetype ? { mimetype: [mimetype, { level: 0 }], ...files } : files);
+
+/** The same for an Office file that is one text with all its parts in it. */
+export function withoutOutsideParts(xml: string): string {
+  const root = parseXml(xml);
+  if (!root) return xml;
+  const { cuts, ...links } = outsideRelations(xml, root);
+  cuts.push(...fetchingParts(xml, root, links).cuts);
+  return without(xml, cuts);
 }
 
 /** The text of a part in whatever encoding it names, as far as that is known here. */
@@ -214,16 +227,21 @@ function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cu
       cuts.push(element);
       continue;
     }
-    // Drawings of older files name their picture without a relation.
-    const direct = attributes.filter(
-      ({ name: attribute, value }) => localName(attribute) === "src" && OUTSIDE.test(decodeXmlText(value)),
-    );
+    const direct = attributes.filter((attribute) => fetchesDirectly(name, attribute));
     count += direct.length + deadClicks;
     for (const { start, end } of [...dead, ...direct]) {
       cuts.push({ start: element.start + start - 1, end: element.start + end });
     }
   }
   return { cuts, count };
+}
+
+/** Drawings of older files, and all of OpenDocument, name what they load without a relation. */
+function fetchesDirectly(element: string, { name, value }: XmlAttribute): boolean {
+  const local = localName(name);
+  if (/^formula$/i.test(local)) return FETCHING_FORMULA.test(decodeXmlText(value));
+  const isLink = local === "src" || (local === "href" && name !== local && element !== "a");
+  return isLink && OUTSIDE.test(decodeXmlText(value));
 }
 
 /** Without its elements: in Word a fraction is an "f" too, and Excel wraps the formula of a cell's list in another. */

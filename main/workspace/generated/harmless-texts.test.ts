@@ -88,6 +88,22 @@ test("data that a browser would draw loads nothing, and other data stays as it i
   expect(cleaned("Filing.xml", `<!DOCTYPE f [<!ENTITY a "<img src='${URL}'/>">]><f>&a;</f>`)).not.toContain("evil");
 });
 
+test("an Office file that is one text loads nothing, and keeps its words, links and pictures", () => {
+  const word = (target: string) =>
+    `<?xml version="1.0"?><?mso-application progid="Word.Document"?><pkg:package xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">${target}<w:t>Terms</w:t></pkg:package>`;
+  const relation = `<Relationship Id="r1" Type="x/image" Target="${URL}" TargetMode="External"/>`;
+  expect(cleaned("Memo.xml", word(`${relation}<a:blip r:link="r1"/>`))).toBe(word("<a:blip/>"));
+  expect(cleaned("Memo.xml", word(`<v:imagedata src="${URL}"/>`))).toBe(word("<v:imagedata/>"));
+  expect(cleaned("Fees.xml", word(`<Cell ss:Formula="=WEBSERVICE(&quot;${URL}&quot;)"/>`))).toBe(word("<Cell/>"));
+
+  const flat = (image: string) =>
+    `<?xml version="1.0"?>\n<office:document xmlns:text="x"><text:a xlink:href="https://court.example">Terms</text:a><draw:image${image}/></office:document>`;
+  expect(cleaned("Memo.fodt", flat(` xlink:href="${URL}"`))).toBe(flat(""));
+  expect(cleaned("Memo.fodt", flat(' xlink:href="Pictures/1.png"'))).toBe(flat(' xlink:href="Pictures/1.png"'));
+  for (const name of ["Memo.odt", "Memo.fodt"])
+    expect(cleaned(name, `<p>Terms</p><img src="${URL}">`)).toBe("<html><p>Terms</p>");
+});
+
 test("what loads nothing keeps its form", () => {
   const table = `<html><style>td { color: red }</style><table border="1"><tr><td style="width: 50%">5 < 6</td></tr></table>`;
   expect(cleaned("Costs.xls", table)).toBe(table.replace("5 <", "5 &lt;"));

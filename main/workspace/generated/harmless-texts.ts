@@ -2,7 +2,7 @@
  * What a browser, Word or Excel would load from elsewhere when it opens a text that is written in HTML or RTF, under
  * whatever name those programs take it for one.
  */
-import { FETCHING_FORMULA, isOldOffice } from "../../../shared/outside-links";
+import { FETCHING_FORMULA, isOldOffice, withoutOutsideParts } from "../../../shared/outside-links";
 import { decodeXmlText } from "../../../shared/xml";
 import { closedDrawing } from "./harmless-drawings";
 
@@ -14,11 +14,16 @@ const DATA = /\.xml$/i;
 const DRAWN_DATA = /<\?xml-stylesheet|<!(?:entity|attlist)|\/1999\/xhtml|\/2000\/svg/i;
 /** A letter that is written as a number may have any count of them in front. */
 const ZEROS = /(?<=&#x?)0+(?=[\da-f])/g;
+/** Windows opens such data in Word or Excel. */
+const OFFICE_DATA = /<\?mso-application/i;
+/** LibreOffice can write all parts of a file into one text. */
+const FLAT_OFFICE = /\.fod[tspg]$/i;
+const FLAT_START = /^\s*(?:<\?[^>]*>\s*)*<office:document\s/;
 /** Excel computes their cells as it opens them. */
 const ROWS = /\.(?:csv|tsv)$/i;
 const WORKBOOK = /\.xl\w+$/i;
 /** Also where HTML lies under the name of a Word file or workbook, Word and Excel open it as what it is. */
-const OFFICE_TEXT = /\.(?:do[ct][mx]?|rtf|xl[st][mx]?|xlsb|p(?:pt|ps|ot)[mx]?)$/i;
+const OFFICE_TEXT = /\.(?:do[ct][mx]?|rtf|xl[st][mx]?|xlsb|p(?:pt|ps|ot)[mx]?|fod[tspg]|o[dt][tspg])$/i;
 
 export const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING, DATA, ROWS].some((kind) => kind.test(path));
 
@@ -37,12 +42,18 @@ export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | un
 }
 
 function closedText(path: string, text: string): string {
-  if (DATA.test(path) && !DRAWN_DATA.test(decodeXmlText(text.replace(ZEROS, "")))) return text;
-  if (DRAWING.test(path) || DATA.test(path)) return closedDrawing(text);
+  if (DATA.test(path)) return closedData(text);
+  if (FLAT_OFFICE.test(path) && FLAT_START.test(text)) return withoutOutsideParts(text);
+  if (DRAWING.test(path)) return closedDrawing(text);
   if (PAGE.test(path)) return closedPage(text);
   if (ROWS.test(path)) return withoutFormulas(text);
   const plain = IS_MARKUP.test(text) ? plainMarkup(text) : text;
   return WORKBOOK.test(path) ? withoutFormulas(plain) : plain;
+}
+
+function closedData(data: string): string {
+  const text = OFFICE_DATA.test(data) ? withoutOutsideParts(data) : data;
+  return DRAWN_DATA.test(decodeXmlText(text.replace(ZEROS, ""))) ? closedDrawing(text) : text;
 }
 
 /** Tells every program that it is UTF-8, whatever the text itself says. */
