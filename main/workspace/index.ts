@@ -21,11 +21,10 @@ import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createLateTexts } from "./generated/late-texts";
-import { createLinkRemover, removeOutsideLinks } from "./generated/outside-links";
+import { createLinkRemover, createUnlistedFinish, removeOutsideLinks } from "./generated/outside-links";
 import { createPaperWriters } from "./generated/paper-writers";
 import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
-import { isIndexable } from "./generated/work-product-kinds";
 import { createMirrorBudget } from "./mirror/disk-budget";
 import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
 import { createMatterTexts } from "./mirror/missing-texts";
@@ -97,9 +96,7 @@ function make() {
     signatureOf: roots.signatureOf,
     documentsByPath: documents.sourceDocIdByRelPath,
     writerOf: (matterId, path) => paperWriters.chatOf(matterRoot(matterId), join(matterRoot(matterId), path)),
-    // The others are looked at as soon as they are written.
-    finish: async (matterId, path) =>
-      isIndexable(path) || removeLinks(matterId, path, join(matterRoot(matterId), path)),
+    finish: (matterId, path) => finishUnlisted(matterId, path),
     reportError,
   });
   const openTurns = createOpenTurns({ store: openStore("open-turns", "open-turns-store"), reportError });
@@ -155,6 +152,7 @@ function make() {
   const takeOutLinks = createLinkRemover({ beginCompletion: turns.beginCompletion, hostWrites, reportCaught });
   const removeLinks: typeof takeOutLinks = (matterId, path, absPath) =>
     paperWriters.mend(absPath, () => takeOutLinks(matterId, path, absPath));
+  const finishUnlisted = createUnlistedFinish(removeLinks, matterRoot);
   const generated = createFileRecords({
     matterRoot,
     gate,

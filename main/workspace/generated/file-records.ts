@@ -10,7 +10,7 @@ import { walkFiles } from "../files-on-disk";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";
 import type { RemoveOutsideLinks } from "./outside-links";
-import { editorStructureFor, isIndexable, isPassingName } from "./work-product-kinds";
+import { editorStructureFor, isListed } from "./work-product-kinds";
 
 /** Each is read into memory to be judged, and much of the judging is waiting for the sources of citations. */
 const FILES_AT_ONCE = 8;
@@ -167,7 +167,7 @@ async function listDeliverables(root: string, area: string, reportCaught: Report
   const folder = join(root, GENERATED_DIR);
   const files: string[] = [];
   for await (const path of walkFiles(folder, (reason) => reportCaught(area, reason))) {
-    if (isIndexable(path) && !isPassingName(basename(path))) files.push(join(folder, path));
+    if (isListed(path)) files.push(join(folder, path));
   }
   // A folder names its files in any order, and another one after each change.
   return files.sort();

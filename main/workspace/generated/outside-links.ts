@@ -4,6 +4,7 @@
  * stay as they are.
  */
 import { readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
 import { withoutOutsideLinks } from "../../../shared/outside-links";
 import { errName, type ReportCaught } from "../../../shared/reports";
 import { replaceFile } from "../../files/replace-file";
@@ -13,6 +14,7 @@ import type { TurnProvenance } from "../turns/written-by-chat";
 import { mayLoad, withoutLoading } from "./harmless-texts";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
+import { isListed } from "./work-product-kinds";
 
 /** A larger one would hold up the process; the firm's own check warns of it. */
 const MAX_BYTES = 30_000_000;
@@ -66,3 +68,10 @@ export const createLinkRemover =
   };
 
 export type RemoveOutsideLinks = ReturnType<typeof createLinkRemover>;
+
+/** For what a turn has left: files that are listed were looked at as soon as they were written. */
+export const createUnlistedFinish =
+  (removeLinks: RemoveOutsideLinks, matterRoot: (matterId: string) => string) =>
+  async (matterId: string, path: string): Promise<void> => {
+    if (!isListed(path)) await removeLinks(matterId, path, join(matterRoot(matterId), path));
+  };
