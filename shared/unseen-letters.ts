@@ -7,6 +7,10 @@
 const LETTERS = /(\u{1f3f4}[\u{e0030}-\u{e007a}]{3,6}\u{e007f})|[\u{e0000}-\u{e007f}]+/gu;
 const FIRST = 0xe0000;
 
+/** For what somebody says: they pasted these letters without knowing, and have not said them. */
+export const withoutUnseenLetters = (text: string): string =>
+  text.includes("\udb40") ? text.replace(LETTERS, (_, flag = "") => flag) : text;
+
 /** The same text with what is said in them behind it, in common letters and under a heading. */
 export function nameUnseenLetters(text: string): string {
   // All of them begin so, and hardly any text has one.

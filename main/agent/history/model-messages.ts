@@ -1,4 +1,5 @@
 /** Turns the history into the messages that the model reads. */
+import { withoutUnseenLetters } from "../../../shared/unseen-letters";
 import type { EngineBlock, EngineMessage, QueryConfig, QueryState, ToolResultBlock } from "../conversation";
 import { fenceNote } from "../fence";
 import type { ModelMessage, ModelTextPart, ModelToolCallPart, ModelToolResultPart } from "../model";
@@ -55,7 +56,8 @@ function keepParts<Role extends "assistant" | "tool">(
   }
 }
 
-function addText(messages: ModelMessage[], role: EngineMessage["role"], text: string): void {
+function addText(messages: ModelMessage[], role: EngineMessage["role"], written: string): void {
+  const text = withoutUnseenLetters(written);
   if (text.trim() !== "") messages.push({ role, content: text });
 }
 
