@@ -163,7 +163,7 @@ test("a model plans the searches, but names nobody whom the user hasn't named", 
 });
 
 test("a page is captured with its files and their hashes, and filed once", async () => {
-  const { backend, as, lead, search, settle, matterId } = await openSearches();
+  const { backend, as, lead, search, settle, matterId, organizationId, people } = await openSearches();
   const [result] = await lead.query(api.investigations.resultsFor, await search("roof permits"));
   expect(result).toMatchObject({ title: "Permit", tier: "official", state: "new" });
   if (!result) return;
@@ -207,6 +207,14 @@ test("a page is captured with its files and their hashes, and filed once", async
   expect(await certify()).toBe("done");
   await backend.run((ctx) => ctx.db.patch(documentId, { storageKey: "another" }));
   expect(await certify()).toBe("INVALID");
+
+  const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
+  await backend.run((ctx) => ctx.db.insert("supportGrants", { ...grant, status: "active" }));
+  const capture = { evidenceId: filed?.capture?.evidenceId as Id<"webEvidence">, file: "pdf" as const };
+  for (const person of [lead, as("support")]) await person.action(api.webEvidenceNode.evidenceFileUrl, capture);
+  const log = await lead.query(api.audit.listForMatter, { matterId, limit: 50 });
+  const fetched = log.filter(({ action }) => action === "support.download");
+  expect(fetched).toMatchObject([{ metadata: { filename: `${filed?.capture?.itemId}-page.pdf` } }]);
 });
 
 test("a captured page can't speak to the assistant by its name", async () => {

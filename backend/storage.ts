@@ -2,18 +2,9 @@
 import { v } from "convex/values";
 import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";
-import type { Doc, Id } from "./_generated/dataModel";
-import { action, internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
-import {
-  currentUser,
-  findRecord,
-  findSeat,
-  forbid,
-  requireLibrary,
-  requireOrg,
-  requireRecord,
-  requireUser,
-} from "./access";
+import type { Doc } from "./_generated/dataModel";
+import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { findRecord, forbid, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
 import {
   ADDRESS_LIFETIME_S,
@@ -27,6 +18,7 @@ import { findToRead } from "./lib/findToRead";
 import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
 import { sayIn } from "./lib/ownWords";
 import { extensionOf, withExtension } from "./lib/paths";
+import { isSupport } from "./lib/supportDownloads";
 import { findTicket, issueTicket } from "./lib/uploadTickets";
 import { oneOf } from "./schema/fields";
 
@@ -307,12 +299,6 @@ export const versionToRead = internalQuery({
     return { storageKey: version.storageKey, documentId, filename, bySupport: await isSupport(ctx, organizationId) };
   },
 });
-
-/** Whether the caller looks into the firm as one of the product's staff. */
-async function isSupport(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<boolean> {
-  const user = await currentUser(ctx);
-  return user !== null && (await findSeat(ctx, user, organizationId))?.support === true;
-}
 
 export const isAvatar = internalQuery({
   args: { key: v.string() },

@@ -14,7 +14,8 @@ import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { isStaff, nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
-import { audit, auditUnlessRecent } from "./lib/writeAudit";
+import { logDownload } from "./lib/supportDownloads";
+import { audit } from "./lib/writeAudit";
 import { maybeNumber } from "./schema/fields";
 
 export const listForFirm = query({
@@ -160,10 +161,6 @@ export const recordOpen = mutation({
   },
 });
 
-/**
- * Whatever program asks for a file, the log names it. All of a matter's files are fetched for its copy on a computer:
- * what the firm sees of that outside the matter's own log is that somebody was there.
- */
 export const noteDownload = internalMutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
@@ -171,10 +168,7 @@ export const noteDownload = internalMutation({
     const user = document && (await currentUser(ctx));
     if (!user) return;
     const { organizationId, matterId, clientPartyId: partyId, filename } = document;
-    const where = { organizationId, matterId, partyId };
-    await audit(ctx, { action: "support.download", ...where, documentId, metadata: { filename } });
-    const name = matterId && (await ctx.db.get(matterId))?.name;
-    await auditUnlessRecent(ctx, { action: "support.access_viewed", ...where, metadata: { name } });
+    await logDownload(ctx, { organizationId, matterId, partyId, documentId, filename });
   },
 });
 

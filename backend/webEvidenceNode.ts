@@ -2,10 +2,11 @@
 import { v } from "convex/values";
 import { CAPTURE_FILES } from "../shared/capture-files";
 import { internal } from "./_generated/api";
-import { action, internalQuery } from "./_generated/server";
+import { action, internalMutation } from "./_generated/server";
 import { findRecord } from "./access";
 import { notFound } from "./lib/errors";
 import { downloadAddress } from "./lib/fileAddresses";
+import { isSupport, logDownload } from "./lib/supportDownloads";
 import { oneOf } from "./schema/fields";
 
 const file = { evidenceId: v.id("webEvidence"), file: oneOf("pdf", "png", "txt", "json") };
@@ -13,17 +14,22 @@ const file = { evidenceId: v.id("webEvidence"), file: oneOf("pdf", "png", "txt",
 export const evidenceFileUrl = action({
   args: { ...file, disposition: v.optional(v.literal("attachment")) },
   handler: async (ctx, { disposition, ...args }): Promise<{ url: string }> => {
-    const found = await ctx.runQuery(internal.webEvidenceNode.findFile, args);
+    const found = await ctx.runMutation(internal.webEvidenceNode.takeFile, args);
     if (!found) return notFound("This capture has no such file.");
-    return { url: await downloadAddress(found.key, disposition && `${found.itemId}-${CAPTURE_FILES[args.file]}`) };
+    return { url: await downloadAddress(found.key, disposition && found.filename) };
   },
 });
 
-export const findFile = internalQuery({
+export const takeFile = internalMutation({
   args: file,
-  handler: async (ctx, { evidenceId, file }): Promise<{ key: string; itemId: string } | null> => {
+  handler: async (ctx, { evidenceId, file }): Promise<{ key: string; filename: string } | null> => {
     const evidence = await findRecord(ctx, "write", "webEvidence", evidenceId);
     const key = evidence?.keys[file];
-    return key ? { key, itemId: evidence.itemId } : null;
+    const matter = key && (await ctx.db.get(evidence.matterId));
+    if (!matter) return null;
+    const filename = `${evidence.itemId}-${CAPTURE_FILES[file]}`;
+    const { _id: matterId, organizationId } = matter;
+    if (await isSupport(ctx, organizationId)) await logDownload(ctx, { organizationId, matterId, filename });
+    return { key, filename };
   },
 });

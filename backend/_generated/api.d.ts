@@ -247,6 +247,7 @@ import type * as lib_rowsWithRoom from "../lib/rowsWithRoom.js";
 import type * as lib_setMembers from "../lib/setMembers.js";
 import type * as lib_slugs from "../lib/slugs.js";
 import type * as lib_spellings from "../lib/spellings.js";
+import type * as lib_supportDownloads from "../lib/supportDownloads.js";
 import type * as lib_textPages from "../lib/textPages.js";
 import type * as lib_today_calendar from "../lib/today/calendar.js";
 import type * as lib_today_callersMatters from "../lib/today/callersMatters.js";
@@ -580,6 +581,7 @@ declare const fullApi: ApiFromModules<{
   "lib/setMembers": typeof lib_setMembers;
   "lib/slugs": typeof lib_slugs;
   "lib/spellings": typeof lib_spellings;
+  "lib/supportDownloads": typeof lib_supportDownloads;
   "lib/textPages": typeof lib_textPages;
   "lib/today/calendar": typeof lib_today_calendar;
   "lib/today/callersMatters": typeof lib_today_callersMatters;
