@@ -3,6 +3,9 @@ import { expectAccessible } from "./accessible";
 import { openWindow, scriptModel } from "./application";
 
 const LETTER = "Letter about the elevator.md";
+const SPEC = ".tolvo/build/list.json";
+const LIST = JSON.stringify({ blocks: [{ type: "paragraph", text: "The elevator stood still on May 3." }] });
+const BUILD = [".tolvo/skills/docx/make_docx.py", SPEC, "Generated Documents/List of failures.docx"];
 
 test("research begins without a matter, with dropped files, and moves to one with what was drafted", async () => {
   const page = await openWindow("/desk");
@@ -25,6 +28,9 @@ test("research begins without a matter, with dropped files, and moves to one wit
 
   await scriptModel(
     { steps: [{ tool: "writeFile", input: { path: `Generated Documents/${LETTER}`, content: "Dear Ms. Kessler:" } }] },
+    { steps: [{ tool: "useSkill", input: { name: "docx" } }] },
+    { steps: [{ tool: "writeFile", input: { path: SPEC, content: LIST } }] },
+    { steps: [{ tool: "run", input: { command: "python3", args: BUILD } }] },
     { steps: [{ text: "The letter asks for a date." }] },
   );
   await composer.fill("Write to the landlord about the elevator.");
@@ -52,6 +58,10 @@ test("research begins without a matter, with dropped files, and moves to one wit
   await page.getByRole("button", { name: /^Letter about the elevator Document/ }).click();
   await page.getByRole("heading", { name: /^Letter about the elevator.*md$/ }).waitFor();
   await page.getByText("Dear Ms. Kessler:").waitFor();
+  await page.keyboard.press("Escape");
+  // As one that was written in the matter.
+  await page.getByRole("button", { name: /^List of failures Document/ }).click();
+  await page.locator(".tde-editor p", { hasText: "The elevator stood still" }).waitFor();
 });
 
 test("a question from the palette begins research, also where another chat is open", async () => {
