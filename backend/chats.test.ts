@@ -296,6 +296,32 @@ test("who may not delete a chat starts it over only as far as nobody else has sp
   ]);
 });
 
+test("an outsider's computer tells of its checks only below an answer that they got themselves", async () => {
+  const { backend, as, chatId, matterId, ask, tail } = await openChat();
+  await backend.run(async (ctx) => {
+    const seat = await ctx.db.query("projectMembers").first();
+    if (seat) await ctx.db.patch(seat._id, { role: "admin" });
+  });
+  const answer = async (who: Person) => {
+    const { assistantMessageId } = await ask(who, "Draft it.");
+    const reply = { content: text("Done."), toolEvents: [], status: "complete" as const };
+    await as(who).mutation(api.chats.patchAssistantMessage, { assistantMessageId, ...reply });
+  };
+  const note = async () => {
+    const paper = { matterId, filename: "Motion.docx", anchorMs: Date.now() };
+    const filled = ["Doe v. Roe, 1 U.S. 1"];
+    await as("guest").mutation(api.chats.appendCitationResolutionNote, { ...paper, before: 1, remaining: [], filled });
+    await as("guest").mutation(api.chats.appendCoverageGapNote, { ...paper, gaps: ["A date."] });
+    return (await tail()).map(({ stopReason }) => stopReason).filter(Boolean);
+  };
+  expect(await note()).toEqual([]);
+  await answer("lead");
+  expect(await note()).toEqual([]);
+  await answer("guest");
+  expect(await note()).toEqual(["coverage_gap_note", "citation_resolution_note"]);
+  expect(await as("lead").query(api.chats.listChats, { matterId })).toMatchObject([{ _id: chatId }]);
+});
+
 test("an account works in one place until it is claimed for another", async () => {
   const { as, ask } = await openChat();
   const home = { ...place, id: "device-9", label: "Mac desktop app" };

@@ -609,17 +609,17 @@ const note = { matterId: v.id("projects"), filename: v.string(), anchorMs: maybe
 export const appendCitationResolutionNote = mutation({
   args: { ...note, before: v.number(), remaining: texts, filled: v.optional(texts) },
   handler: async (ctx, { matterId, filename, before, remaining, filled = [], anchorMs }) => {
-    await requireRecord(ctx, "ask", matterId);
+    const matter = await requireRecord(ctx, "ask", matterId);
     const text = citationNote(filename, before, remaining, filled);
-    await appendNote(ctx, matterId, "citation_resolution_note", text, anchorMs);
+    await appendNote(ctx, matter, "citation_resolution_note", text, anchorMs);
   },
 });
 
 export const appendCoverageGapNote = mutation({
   args: { ...note, gaps: texts },
   handler: async (ctx, { matterId, filename, gaps, anchorMs }) => {
-    await requireRecord(ctx, "ask", matterId);
+    const matter = await requireRecord(ctx, "ask", matterId);
     if (gaps.length === 0) return;
-    await appendNote(ctx, matterId, "coverage_gap_note", coverageNote(filename, gaps), anchorMs);
+    await appendNote(ctx, matter, "coverage_gap_note", coverageNote(filename, gaps), anchorMs);
   },
 });

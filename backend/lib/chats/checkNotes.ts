@@ -1,8 +1,9 @@
 /** Notes that the checks of a delivered file leave in the chat it came from. */
 import { counted } from "../../../shared/counted";
 import { shorten } from "../../../shared/cut-text";
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { isGuest } from "../../access";
 import { findUser } from "../caller";
 import { orderAfter } from "./placesToReview";
 import { nextOrder, touchChat } from "./replies";
@@ -11,14 +12,20 @@ type Message = Doc<"chatMessages">;
 
 const NOTE_CHATS = 50;
 
-/** Puts the note below the reply that ended nearest to the moment, in whichever of the matter's chats that was. */
+/**
+ * Puts the note below the reply that ended nearest to the moment, in whichever of the matter's chats that was. The firm
+ * relies on what stands there: an outsider's computer has a say only below a reply that they got themselves.
+ */
 export async function appendNote(
   ctx: MutationCtx,
-  matterId: Id<"projects">,
+  matter: Doc<"projects">,
   stopReason: string,
   text: string,
   anchorMs: number | undefined,
 ): Promise<void> {
+  const matterId = matter._id;
+  const checkedByUserId = (await findUser(ctx))?._id;
+  const byGuest = await isGuest(ctx, matter);
   const chats = await ctx.db
     .query("chats")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
@@ -30,12 +37,20 @@ export async function appendNote(
         .query("chatMessages")
         .withIndex("by_chat", (q) => q.eq("chatId", chat._id))
         .order("desc")
-        .filter((q) => q.and(q.eq(q.field("role"), "assistant"), q.neq(q.field("status"), "streaming")))
+        .filter((q) =>
+          q.and(
+            q.eq(q.field("role"), "assistant"),
+            q.neq(q.field("status"), "streaming"),
+            // Other notes bear nobody's name.
+            !byGuest || q.neq(q.field("authorUserId"), undefined),
+          ),
+        )
         .first(),
     ),
   );
   const distance = (message: Message) => Math.abs(message.updatedAt - (anchorMs ?? message.updatedAt));
   const nearest = replies.filter((row) => row !== null).sort((a, b) => distance(a) - distance(b))[0];
+  if (byGuest && nearest?.authorUserId !== checkedByUserId) return;
   const chat = nearest ? await ctx.db.get(nearest.chatId) : chats[0];
   if (!chat) return;
   await ctx.db.insert("chatMessages", {
@@ -45,7 +60,7 @@ export async function appendNote(
     status: "complete",
     content: [{ type: "text", text }],
     stopReason,
-    checkedByUserId: (await findUser(ctx))?._id,
+    checkedByUserId,
     orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
     updatedAt: Date.now(),
   });
