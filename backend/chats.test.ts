@@ -110,6 +110,18 @@ test("two people in one chat: the second waits, and a queued question isn't answ
   ]);
 });
 
+test("nobody has their own turn answer a colleague's question", async () => {
+  const { as, chatId, tail } = await openChat();
+  const { userMessageId } = await as("lead").mutation(api.chats.queueUserMessage, { chatId, content: "Is it due?" });
+  const question = { chatId, content: "And the costs?", existingUserMessageId: userMessageId, place };
+  await as("paralegal").mutation(api.chats.startLocalTurn, question);
+  expect((await tail()).map(({ role, content, queued }) => [role, content, queued])).toEqual([
+    ["user", "And the costs?", undefined],
+    ["assistant", [], undefined],
+    ["user", "Is it due?", true],
+  ]);
+});
+
 test("a turn goes on with the messages that it was given, and others still wait below it", async () => {
   const { as, ask, chatId, tail } = await openChat();
   const { assistantMessageId } = await ask("lead", "When?");

@@ -350,7 +350,8 @@ export const startLocalTurn = mutation({
     await freeForTurn(ctx, chat, user);
 
     const stored = existingUserMessageId && (await ctx.db.get(existingUserMessageId));
-    if (stored?.chatId === chat._id) {
+    // What a colleague asks waits for a turn of theirs.
+    if (stored?.chatId === chat._id && stored.authorUserId === user._id) {
       await ctx.db.patch(stored._id, { queued: undefined, orderAt: await nextOrder(ctx, chat._id) });
     } else {
       await storeQuestion(ctx, chat, user, content, { model });
