@@ -11,6 +11,8 @@ import { esignTool, SignatureLines } from "./signature";
 import { isSignature } from "./signature-parts";
 import { UnknownBlock } from "./unknown-block";
 
+export const CERTIFICATE_HEADING = "CERTIFICATE OF SERVICE";
+
 export function CourtCertificateView(props: ReactNodeViewProps) {
   const edit = withLists(useBlockEdit(props));
   const { data, suggestion } = props.node.attrs;
@@ -23,7 +25,7 @@ export function CourtCertificateView(props: ReactNodeViewProps) {
         <>
           <BlockTools edit={edit} tools={certificateTools(edit, record)} />
           <div style={line("certificateOfService")}>
-            <Field edit={edit} path={["heading"]} fallback="CERTIFICATE OF SERVICE" as="line" style={HEADING} />
+            <Field edit={edit} path={["heading"]} fallback={CERTIFICATE_HEADING} as="line" style={HEADING} />
             <Field edit={edit} path={["text"]} as="line" style={TEXT} />
             {served.map((_, index) => (
               <LabelledLine
@@ -171,7 +173,7 @@ function certificateTools(
   ];
 }
 
-function isCertificate({ served, serviceList, signature }: CertificateRecord): boolean {
+export function isCertificate({ served, serviceList, signature }: CertificateRecord): boolean {
   const hasList =
     serviceList === undefined || (Array.isArray(serviceList) && serviceList.every((each) => isTexts(each?.lines)));
   return hasList && (served === undefined || isTexts(served)) && (signature === undefined || isSignature(signature));

@@ -6,7 +6,7 @@ import { caretOffset, carryCaret, placeCaret } from "./caret";
 import { handoffs, stepTo } from "./field-steps";
 import { drawInline } from "./inline-text";
 import { paperEndOf } from "./paper-ends";
-import { getIn, keyOf, type ListPlace, listOf, type Path, setIn } from "./paths";
+import { getIn, keyOf, type ListPlace, listOf, type Path, setIn, textAt } from "./paths";
 
 export type FieldProps = {
   edit: BlockEdit;
@@ -168,13 +168,7 @@ const labelOf = (path: Path) =>
     )
     .join(" ");
 
-function shownValue({ edit, path, list, fallback }: FieldProps): string {
-  const record = edit.read();
-  const stored = getIn(record, path);
-  if (typeof stored === "string") return stored;
-  if (fallback !== undefined) return fallback;
-  return list?.fallback && !Array.isArray(getIn(record, list.path)) ? (list.fallback[list.index] ?? "") : "";
-}
+const shownValue = ({ edit, ...place }: FieldProps): string => textAt(edit.read(), place);
 
 /** The first change of a list that was only shown writes it down. */
 const withList = <T,>(record: T, list: ListPlace | undefined): T =>

@@ -47,5 +47,15 @@ export function listOf(record: unknown, { path, fallback = [] }: Pick<ListPlace,
   return Array.isArray(list) ? list : [...fallback];
 }
 
+type TextPlace = { path: Path; list?: ListPlace; fallback?: string | undefined };
+
+/** What is shown at a place of the record. */
+export function textAt(record: unknown, { path, list, fallback }: TextPlace): string {
+  const stored = getIn(record, path);
+  if (typeof stored === "string") return stored;
+  if (fallback !== undefined) return fallback;
+  return list?.fallback && !Array.isArray(getIn(record, list.path)) ? (list.fallback[list.index] ?? "") : "";
+}
+
 export const isTexts = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((text) => typeof text === "string");

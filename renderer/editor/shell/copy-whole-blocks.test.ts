@@ -1,20 +1,23 @@
 // @vitest-environment happy-dom
 import { Editor } from "@tiptap/core";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { CopyWholeBlocks } from "./copy-whole-blocks";
 
 let editor: Editor;
-afterEach(() => editor.destroy());
-
-test("what is selected in the paper is cut, though the browser has lost the selection", () => {
-  const caption = { type: "courtCaption", attrs: { data: { court: ["Court"] } } };
+beforeEach(() => {
+  const data = { court: ["Court"], first: { names: ["Ann"], label: "Plaintiff" }, caseLines: ["No. 5"] };
+  const caption = { type: "courtCaption", attrs: { data } };
   const content = { type: "doc", content: [caption, { type: "paragraph", content: [{ type: "text", text: "Text" }] }] };
   editor = new Editor({
     element: document.body.appendChild(document.createElement("div")),
     extensions: documentExtensions({ extra: [CopyWholeBlocks] }),
     content,
   });
+});
+afterEach(() => editor.destroy());
+
+test("what is selected in the paper is cut, though the browser has lost the selection", () => {
   const before = editor.state.doc;
   const clipboardData = new DataTransfer();
   const tell = (type: string) =>
@@ -25,4 +28,13 @@ test("what is selected in the paper is cut, though the browser has lost the sele
   editor.commands.selectAll();
   tell("cut");
   expect([editor.state.doc.textContent, clipboardData.getData("text/plain")]).toEqual(["", "Text"]);
+});
+
+test("a copied caption has its words for other programs, and is the same caption here", () => {
+  const { view, state } = editor;
+  const { dom } = view.serializeForClipboard(state.doc.slice(0));
+  expect([...dom.querySelectorAll("td")].slice(0, 2).map((cell) => cell.textContent)).toEqual(["Ann,", "No. 5"]);
+  editor.commands.clearContent();
+  view.pasteHTML(dom.innerHTML);
+  expect(editor.getJSON()).toEqual(state.doc.toJSON());
 });

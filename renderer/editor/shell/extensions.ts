@@ -1,11 +1,13 @@
 /** The editor on the screen: the paper's vocabulary with a view for each block, and what only this window shows. */
 import { Extension, type Extensions } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { CellSelection } from "@tiptap/pm/tables";
 import { type ReactNodeViewProps, ReactNodeViewRenderer } from "@tiptap/react";
 import type { ComponentType } from "react";
 import { CourtPage } from "../../../shared/editor/block-attributes";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { documentExtensions } from "../../../shared/editor/schema";
+import { COURT_BLOCKS, wordsAsText } from "../blocks/block-words";
 import { CourtCaptionView } from "../blocks/caption";
 import { CourtCertificateView } from "../blocks/certificate";
 import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
@@ -56,7 +58,12 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
           return true;
         }
       : null;
-    return extension.extend({ addNodeView: () => ReactNodeViewRenderer(view, { update }) });
+    return extension.extend({
+      addNodeView: () => ReactNodeViewRenderer(view, { update }),
+      ...(COURT_BLOCKS.includes(extension.name) && {
+        renderText: ({ node }: { node: Node }) => wordsAsText(node, page),
+      }),
+    });
   });
   return [
     ...withViews,
