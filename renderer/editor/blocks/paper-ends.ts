@@ -18,7 +18,7 @@ export function goToPaperEnd(view: EditorView, end: "start" | "end", isSelecting
   const [block, position] =
     end === "start" ? [doc.firstChild, 0] : [doc.lastChild, doc.content.size - (doc.lastChild?.nodeSize ?? 0)];
   const element = block?.isAtom && !isSelecting ? view.nodeDOM(position) : null;
-  if (element instanceof Element && enterBlock(element, end)) return;
+  if (element instanceof Element && (enterBlock(element, end) || enterForm(element, end))) return;
   const place = Selection.findFrom(doc.resolve(end === "start" ? 0 : doc.content.size), end === "start" ? 1 : -1, true);
   if (!place) return;
   const isExtended = isSelecting && selection instanceof TextSelection;
@@ -26,4 +26,15 @@ export function goToPaperEnd(view: EditorView, end: "start" | "end", isSelecting
     tr.setSelection(isExtended ? TextSelection.create(doc, selection.anchor, place.head) : place).scrollIntoView(),
   );
   view.focus();
+}
+
+/** The lines and choices of a printed form are inputs, with keys of their own. */
+function enterForm(form: Element, end: "start" | "end"): boolean {
+  const inputs = form.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>("input, textarea");
+  const input = [...inputs].at(end === "start" ? 0 : -1);
+  if (!input) return false;
+  const caret = end === "start" ? 0 : input.value.length;
+  input.focus();
+  input.setSelectionRange(caret, caret);
+  return true;
 }
