@@ -94,9 +94,13 @@ export const FieldGrid = Node.create({
       "div",
       { class: "tde-field" },
       ["span", { class: "tde-field-label" }, label],
+      // Pasted elsewhere the two would read as one word.
+      " ",
       ["span", { class: "tde-field-value" }, value],
     ]),
   ],
+  renderText: ({ node: { attrs } }) =>
+    (attrs.items as FieldItem[]).map(({ label, value = "" }) => `${label} ${value}`).join("\n"),
 });
 
 const BALLOT_BOX = "☐ ";
@@ -123,6 +127,8 @@ export const CheckboxGroup = Node.create({
     ...(attrs.label ? [["div", { class: "tde-check-label" }, attrs.label]] : []),
     ...(attrs.options as string[]).map((option) => ["div", { class: "tde-check" }, BALLOT_BOX + option]),
   ],
+  renderText: ({ node: { attrs } }) =>
+    [attrs.label ?? [], (attrs.options as string[]).map((option) => BALLOT_BOX + option)].flat().join("\n"),
 });
 
 export const Authorities = Node.create({
@@ -151,4 +157,6 @@ export const Authorities = Node.create({
       ["span", { class: "med-quote" }, ` — “${quote}”`],
     ]),
   ],
+  renderText: ({ node: { attrs } }) =>
+    (attrs.items as AuthorityItem[]).map(({ cite, quote }) => `${cite} — “${quote}”`).join("\n"),
 });

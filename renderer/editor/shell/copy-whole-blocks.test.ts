@@ -38,3 +38,17 @@ test("a copied caption has its words for other programs, and is the same caption
   view.pasteHTML(dom.innerHTML);
   expect(editor.getJSON()).toEqual(state.doc.toJSON());
 });
+
+test("the lines and choices of a form are copied as they read", () => {
+  const items = [{ label: "Name", value: "Ann" }, { label: "Date" }];
+  const form = [
+    { type: "fieldGrid", attrs: { columns: 1, items } },
+    { type: "checkboxGroup", attrs: { label: "Served by", options: ["Mail"] } },
+    { type: "authorities", attrs: { items: [{ cite: "Roe v. Doe", quote: "Yes." }] } },
+  ];
+  editor.commands.setContent({ type: "doc", content: form });
+  const { dom } = editor.view.serializeForClipboard(editor.state.doc.slice(0));
+  expect(dom.textContent).toContain("Name Ann");
+  const lines = ["Name Ann", "Date ", "Served by", "☐ Mail", "Roe v. Doe — “Yes.”"];
+  expect(editor.getText({ blockSeparator: "\n" }).split("\n")).toEqual(lines);
+});
