@@ -550,7 +550,7 @@ test("a colleague who was the matter's guest before is none any more, and is tak
 });
 
 test("whoever takes another's name, or one that looks like it, is told apart in chats, notes and the log", async () => {
-  const { as, matterId } = await openFirm();
+  const { backend, as, matterId } = await openFirm();
   const paralegal = as("paralegal");
   const names: string[] = [];
   for (const firstName of ["lead", "le\u200bad", "l\u0435\u0430d", "Tolvo", "Marcus"]) {
@@ -565,14 +565,16 @@ test("whoever takes another's name, or one that looks like it, is told apart in 
     names.push(message?.authorName ?? "");
   }
   expect(names.map((name) => name.endsWith(" (paralegal@firm.example)"))).toEqual([true, true, true, true, false]);
-  await paralegal.mutation(api.memories.saveFromLoop, {
-    matterId,
-    scope: "matter",
-    category: "fact",
-    content: "It is due on May 3.",
-  });
+  const due = { matterId, scope: "matter" as const, category: "fact" as const, content: "It is due on May 3." };
+  await paralegal.mutation(api.memories.saveFromLoop, due);
   const [entry] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
   expect(entry?.actor.name).toBe("Tolvo, for Marcus");
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.query("projectMembers").collect()) await ctx.db.patch(_id, { role: "admin" });
+  });
+  await as("guest").mutation(api.memories.saveFromLoop, due);
+  const notes = await as("lead").query(api.memories.listNotes, { matterId });
+  expect(notes.slice(0, 2).map(({ author }) => author)).toEqual(["Tolvo, for guest (guest@firm.example)", "Tolvo"]);
 });
 
 test("what outsiders send as a newer version holds for the assistant only when the firm says so", async () => {

@@ -151,9 +151,11 @@ export const listNotes = query({
     const notes = await notesOf(ctx, "matter", matter._id);
     return Promise.all(
       notes.reverse().map(async (memory) => {
-        const { _id, content, writtenBy, authorUserId, _creationTime } = memory;
-        const author =
-          writtenBy === "agent" ? "Tolvo" : await nameOfActor(ctx, { actorUserId: authorUserId, organizationId });
+        const { _id, content, writtenBy, byGuest, authorUserId, _creationTime } = memory;
+        const isByTolvo = writtenBy === "agent";
+        // That Tolvo has noted something for an outsider only their own computer says.
+        const name = isByTolvo && !byGuest ? "" : await nameOfActor(ctx, { actorUserId: authorUserId, organizationId });
+        const author = isByTolvo ? ["Tolvo", name].filter(Boolean).join(", for ") : name;
         const isOwn = isFromOutside && isGuestsNote(memory, user._id);
         return { _id, content, author, createdAt: _creationTime, ...(isOwn && { isOwn }) };
       }),
