@@ -54,7 +54,8 @@ export const propose = mutation({
     certificateText: maybeText,
   },
   handler: async (ctx, { matterId, sourceTitle, ...args }): Promise<{ noted: true } | { error: string }> => {
-    await requireRecord(ctx, "ask", matterId);
+    // It is shown as what Tolvo has read in the firm's papers: an outsider's computer has no say in it.
+    await requireRecord(ctx, "filing", matterId);
     const user = await requireUser(ctx);
     const asRow = (row: Row) => (typeof row === "string" ? { text: row } : row);
     const form = { ...args, captionLeft: args.captionLeft.map(asRow), captionRight: args.captionRight.map(asRow) };

@@ -47,15 +47,18 @@ test("a guest who works on a matter changes nothing that reaches beyond it", asy
     return ctx.db.insert("documents", { ...file, ...more, uploadedBy: people.lead });
   });
   const importSource = { kind: "folder" as const, fingerprint: "a", anchors: [], rootName: "Other case" };
+  const block = ["/s/ A. Lead", "Lead"];
+  const form = { sourceTitle: "Answer", captionLeft: ["HARLOW,", "Plaintiff"], captionRight: ["No. 7"] };
   const changes = (guest: ReturnType<typeof as>) => [
     guest.mutation(api.documents.setDisplayTitle, { documentId, title: "Void" }),
     guest.mutation(api.documents.setClientArchived, { partyId, documentIds: [documentId], archived: true }),
     guest.mutation(api.companySites.removeSiteForMatter, { matterId, partyId, url: "harlow.example" }),
     guest.mutation(api.projects.linkImportSource, { matterId, importSource, decidedBy: "user" }),
+    guest.mutation(api.filingForms.propose, { matterId, ...form, signatureLines: block }),
   ];
   expect((await as("guest").query(api.documents.get, { documentId }))?.filename).toBe("Bylaws.pdf");
-  expect(await Promise.all(changes(as("guest")).map(codeOf))).toEqual(Array(4).fill("FORBIDDEN"));
-  expect(await Promise.all(changes(as("paralegal")).map(codeOf))).toEqual(Array(4).fill("done"));
+  expect(await Promise.all(changes(as("guest")).map(codeOf))).toEqual(Array(5).fill("FORBIDDEN"));
+  expect(await Promise.all(changes(as("paralegal")).map(codeOf))).toEqual(Array(5).fill("done"));
 });
 
 test("support staff come in by a grant, and each change of theirs is written down", async () => {
