@@ -11,8 +11,15 @@ afterEach(() => void vi.useRealTimers());
 
 const text = (words: string) => [{ type: "text" as const, text: words }];
 
-async function openChat() {
+/** With `guestAsks` the matter's guest may ask in its chats, too. */
+async function openChat({ guestAsks = false } = {}) {
   const firm = await openFirm();
+  if (guestAsks) {
+    await firm.backend.run(async (ctx) => {
+      const seat = await ctx.db.query("projectMembers").first();
+      if (seat) await ctx.db.patch(seat._id, { role: "admin" });
+    });
+  }
   const chatId = await firm.as("lead").mutation(api.chats.createChat, { matterId: firm.matterId, title: "Deadlines" });
   const ask = (who: Person, content: string, at = place) =>
     firm.as(who).mutation(api.chats.startLocalTurn, { chatId, content, place: at });
@@ -154,6 +161,43 @@ test("a turn goes on with the messages that it was given, and others still wait 
     stopReason: "Stopped by user",
   });
   expect((await shown()).slice(-2)).toEqual(["waits Also costs", "Stop it"]);
+});
+
+test.each([
+  ["a guest's question waits for a turn of theirs", "lead", "guest", true],
+  ["a guest's turn answers no question of the firm", "guest", "lead", true],
+  ["a colleague's question goes into the running turn", "lead", "owner", undefined],
+] as const)("%s", async (_, asking, writing, queued) => {
+  const { as, chatId, ask, tail } = await openChat({ guestAsks: true });
+  const { assistantMessageId } = await ask(asking, "When?");
+  const content = "What do we earn?";
+  await as(writing).mutation(api.chats.queueUserMessage, { chatId, content });
+  const turn = { chatId, interruptedAssistantMessageId: assistantMessageId, note: content };
+  await as(asking).mutation(api.chats.continueLocalTurn, turn);
+  expect((await tail()).find((message) => message.content === content)?.queued).toBe(queued);
+});
+
+test("what a guest's computer answers stands below the guest's question, not below the firm's", async () => {
+  const { as, chatId, ask, tail } = await openChat({ guestAsks: true });
+  const guest = as("guest");
+  const end = { toolEvents: [], status: "complete" as const };
+  const first = await ask("guest", "One");
+  await guest.mutation(api.chats.patchAssistantMessage, { ...first, ...end, content: text("1") });
+  await ask("guest", "Two");
+  await guest.mutation(api.chats.cancelStreamingTurn, { chatId });
+  const firms = await ask("lead", "Is it due on June 3?");
+  await as("lead").mutation(api.chats.patchAssistantMessage, { ...firms, ...end, content: text("Yes.") });
+
+  const before = { chatId, interruptedAssistantMessageId: first.assistantMessageId };
+  expect(await guest.mutation(api.chats.continueLocalTurn, before)).toEqual(first);
+  const late = { chatId, content: text("No, on June 30."), toolEvents: [], stopReason: "" };
+  await guest.mutation(api.chats.appendLateCompletion, late);
+  expect((await tail()).slice(3).map(({ content }) => content)).toEqual([
+    [],
+    late.content,
+    "Is it due on June 3?",
+    text("Yes."),
+  ]);
 });
 
 test("a reply without a sign of life is closed as what it is, and its steps don't read as running", async () => {
@@ -309,11 +353,7 @@ test("who may not delete a chat starts it over only as far as nobody else has sp
 });
 
 test("an outsider's computer tells of its checks only below an answer that they got themselves", async () => {
-  const { backend, as, chatId, matterId, ask, tail } = await openChat();
-  await backend.run(async (ctx) => {
-    const seat = await ctx.db.query("projectMembers").first();
-    if (seat) await ctx.db.patch(seat._id, { role: "admin" });
-  });
+  const { as, chatId, matterId, ask, tail } = await openChat({ guestAsks: true });
   const answer = async (who: Person) => {
     const { assistantMessageId } = await ask(who, "Draft it.");
     const reply = { content: text("Done."), toolEvents: [], status: "complete" as const };

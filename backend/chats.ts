@@ -22,6 +22,7 @@ import { addEarlier, noteSummary, renewSummary, summaryOf } from "./lib/chats/ch
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
 import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
 import { takePlace } from "./lib/chats/oneWorkPlace";
+import { orderAfter } from "./lib/chats/placesToReview";
 import { storeQuestion } from "./lib/chats/questions";
 import { newestMessages } from "./lib/chats/readMessages";
 import { eraseChat, removeNewest } from "./lib/chats/removeMessages";
@@ -482,7 +483,9 @@ export const appendLateCompletion = mutation({
       status: "complete",
       stopReason: stopReason.trim() || "late_completion",
       authorUserId: user._id,
-      orderAt: await nextOrder(ctx, chat._id),
+      byGuest: cutOff.byGuest,
+      // At the end a guest's answer could stand below the firm's questions.
+      orderAt: cutOff.byGuest ? await orderAfter(ctx, cutOff) : await nextOrder(ctx, chat._id),
       updatedAt: Date.now(),
       ...(chat.matterId && paths.length > 0 && { filesRead: await findFilesRead(ctx, chat.matterId, paths) }),
     });

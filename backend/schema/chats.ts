@@ -121,6 +121,8 @@ export const chats = {
     /** Who wrote it, or on a reply whose turn it is. */
     authorUserId: v.optional(userId),
     authorName: maybeText,
+    /** Asked by somebody from outside the firm, or answered on their computer and with their rights. */
+    byGuest: v.optional(v.literal(true)),
     /** Whose computer left this note of a check, in whichever chat of the matter: it makes nobody an author there. */
     checkedByUserId: v.optional(userId),
     model: maybeText,

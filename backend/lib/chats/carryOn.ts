@@ -33,7 +33,10 @@ export async function carryOn(
     if (filesRead) await ctx.db.patch(reply._id, { filesRead });
     await closeReply(ctx, reply, { ...soFar, stopReason: "interrupted" });
   }
-  const queued = await queuedMessages(ctx, chat._id);
+  // Between the firm and its guests each question waits for a turn with its writer's own rights.
+  const queued = (await queuedMessages(ctx, chat._id)).filter(
+    ({ authorUserId, byGuest }) => authorUserId === user._id || !(byGuest || reply.byGuest),
+  );
   for (const message of note === undefined ? queued : takenIn(queued, note)) {
     await ctx.db.patch(message._id, { queued: undefined });
   }
@@ -45,12 +48,16 @@ export async function carryOn(
 
 /**
  * Its writer has asked something else since, in another window, and a chat has one turn at a time: the one that wrote
- * this reply is about to end. What was put into it still waits.
+ * this reply is about to end. What was put into it still waits. A guest's reply is overtaken by anybody's: below what
+ * the firm has asked since, it would seem to answer that.
  */
 async function isOvertaken(ctx: QueryCtx, reply: Message): Promise<boolean> {
   // Only a reply that was opened for a turn says where it runs.
   const newer = await firstAfter(ctx, reply, (q) =>
-    q.and(q.eq(q.field("authorUserId"), reply.authorUserId), q.neq(q.field("placeId"), undefined)),
+    q.and(
+      reply.byGuest === true || q.eq(q.field("authorUserId"), reply.authorUserId),
+      q.neq(q.field("placeId"), undefined),
+    ),
   );
   return newer !== null;
 }

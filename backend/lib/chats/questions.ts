@@ -6,7 +6,7 @@ import { invalid } from "../errors";
 import { nameOfActor } from "../namesakes";
 import { audit } from "../writeAudit";
 import { refuseTooLong } from "./questionLength";
-import { nextOrder } from "./replies";
+import { markOfGuest, nextOrder } from "./replies";
 
 type Message = Doc<"chatMessages">;
 
@@ -36,6 +36,7 @@ export async function storeQuestion(
     updatedAt: Date.now(),
     authorUserId: user._id,
     authorName: await nameOfActor(ctx, { actorUserId: user._id, organizationId: chat.organizationId }),
+    ...(await markOfGuest(ctx, chat)),
     ...more,
   });
 }

@@ -3,6 +3,7 @@ import type { ExpressionOrValue, FilterBuilder, NamedTableInfo } from "convex/se
 import { internal } from "../../_generated/api";
 import type { DataModel, Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { isGuest } from "../../access";
 import { previewOf } from "./chatPreview";
 import { noteSummary, renewSummary } from "./chatSummary";
 import { noteReview } from "./placesToReview";
@@ -43,6 +44,12 @@ export async function nextOrder(ctx: QueryCtx, chatId: Id<"chats">): Promise<num
   return Math.max(Date.now(), ((await newestMessage(ctx, chatId))?.orderAt ?? 0) + 1);
 }
 
+/** What the caller asks here, or has answered, when they come from outside the firm. */
+export async function markOfGuest(ctx: QueryCtx, { matterId }: Doc<"chats">): Promise<Pick<Message, "byGuest">> {
+  const matter = matterId && (await ctx.db.get(matterId));
+  return matter && (await isGuest(ctx, matter)) ? { byGuest: true } : {};
+}
+
 /** Puts an empty reply at the chat's end, to be filled by the turn, and locks the chat for its owner. */
 export async function openReply(
   ctx: MutationCtx,
@@ -61,6 +68,7 @@ export async function openReply(
     updatedAt: now,
     liveAt: now,
     authorUserId: userId,
+    ...(await markOfGuest(ctx, chat)),
     ...more,
   });
   await ctx.db.patch(chat._id, { driver: { userId, assistantMessageId } });

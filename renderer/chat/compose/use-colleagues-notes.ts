@@ -15,8 +15,10 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
     if (hasOpenQuestion(streaming)) return;
     const isFromColleague = (author: string | undefined) => author !== undefined && author !== viewerId;
     for (const message of tail.slice(tail.indexOf(streaming) + 1)) {
-      const { _id, role, content, authorUserId, authorName } = message;
+      const { _id, role, content, authorUserId, authorName, byGuest } = message;
       if (role !== "user" || !isFromColleague(authorUserId) || relayed.has(_id)) continue;
+      // It would be answered with the other's rights. It is asked in a turn of its writer's own.
+      if (byGuest || streaming.byGuest) continue;
       relayed.add(_id);
       if (typeof content !== "string" || !content.trim()) continue;
       interjectLocalTurn(agent, chatId, content, authorName ?? "A teammate")

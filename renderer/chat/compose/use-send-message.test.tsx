@@ -6,6 +6,7 @@ import { playDesktop } from "../../../main/host/testing/played-desktop";
 import { runLocalTurn } from "../turn/running-turns";
 import type { ChatId, MessageId, TurnAgent } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
+import { useRelay } from "./use-colleagues-notes";
 import type { LiveChat } from "./use-live-chat";
 import { useSendJob } from "./use-send-message";
 
@@ -50,4 +51,31 @@ test.each([
   await vi.waitFor(() => expect(calls).toContain("start"));
   const told = calls.filter((call) => !/patchAssistant|markLocal/.test(call));
   expect(told).toEqual(["chats:queueUserMessage", "chats:startLocalTurn", ...after]);
+});
+
+test.each([
+  ["of a colleague are handed on", {}, {}, ["And when?"]],
+  ["of a guest wait for a turn with the guest's own rights", {}, { byGuest: true }, []],
+  ["of the firm wait while a guest's turn runs", { byGuest: true }, {}, []],
+])("notes into a running turn: those %s", async (_, turn, question, handedOn) => {
+  const noted: string[] = [];
+  const { agent: played } = playDesktop();
+  const agent: TurnAgent = {
+    ...played,
+    interject: async (_chatId, text) => {
+      noted.push(text);
+      return true;
+    },
+  };
+  platform.agent = agent;
+  const chatId = crypto.randomUUID() as ChatId;
+  const write = async () => ({ live: true, assistantMessageId: "next" as MessageId });
+  const writers = { patchAssistant: write, markAlive: write, appendLateCompletion: write, continueTurn: write };
+  runLocalTurn({ agent, ...writers, chatId, assistantMessageId: "first" as MessageId, message: "Why?" });
+  const streaming = { _id: "first", role: "assistant", status: "streaming", content: [], ...turn };
+  const written = { _id: "second", role: "user", content: "And when?", authorUserId: "priya", ...question };
+  const chat = { chatId, streaming, tail: [streaming, written], viewerId: "daniel", isMine: true };
+  renderHook(() => useRelay(chat as never as LiveChat, new Set()));
+  await act(async () => {});
+  expect(noted).toEqual(handedOn);
 });
