@@ -1208,13 +1208,15 @@ test("an upload address carries the signature that the storage tests", async () 
 });
 
 test("what a paper's checks found stands below the reply that wrote it, until the paper is mended", async () => {
-  const { as, matterId, settle, generate } = await openFiles();
+  const { backend, as, people, matterId, settle, generate } = await openFiles();
   const lead = as("lead");
   const chatId = await lead.mutation(api.chats.createChat, { matterId });
   const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
-  const ask = (content: string) => lead.mutation(api.chats.startLocalTurn, { chatId, content, place });
+  let asking = lead;
+  const ask = (content: string) => asking.mutation(api.chats.startLocalTurn, { chatId, content, place });
   const turn = await ask("Draft it.");
   let said = "Done.";
+  let status: "complete" | "error" = "complete";
   const deliver = (assistantMessageId: Id<"chatMessages">, ...filenames: string[]) => {
     const papers = filenames.map((filename) => ({
       type: "document" as const,
@@ -1222,9 +1224,9 @@ test("what a paper's checks found stands below the reply that wrote it, until th
       filename,
     }));
     const content = [...papers, { type: "text" as const, text: said }];
-    return lead.mutation(api.chats.patchAssistantMessage, {
+    return asking.mutation(api.chats.patchAssistantMessage, {
       assistantMessageId,
-      status: "complete",
+      status,
       toolEvents: [],
       content,
     });
@@ -1300,6 +1302,19 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   // A later reply repairs what an earlier one was noted for.
   await save([{ pattern: "quote_not_in_record", match: "ten days", unit: 4 }]);
   expect(await notes()).toHaveLength(1);
+  // One that failed has no note of its own, and a guest's has written none of the firm's papers, whatever it says.
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "admin" }));
+  for (const [who, ending] of [
+    [lead, "error"],
+    [as("stranger"), "complete"],
+  ] as const) {
+    [asking, status] = [who, ending];
+    await deliver((await ask("Is the motion done?")).assistantMessageId, "Motion.docx");
+    expect(await notes()).toHaveLength(1);
+    const newest = (await lead.query(api.chats.listMessages, { chatId })).at(-1);
+    expect(newest?.stopReason).toBeUndefined();
+  }
+  asking = lead;
   const repair = await ask("Mend the motion.");
   await save([]);
   await deliver(repair.assistantMessageId, "Motion.docx");

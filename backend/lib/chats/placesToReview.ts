@@ -17,9 +17,9 @@ const MATCH_CHARS = 200;
  * spoken of once in a chat: below the last reply that wrote it.
  */
 export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void> {
-  const paths = pathsOf(reply.content);
+  const paths = pathsOf(reply);
   for (const earlier of paths.length > 0 ? await latestOf(ctx, reply.chatId) : []) {
-    const isSamePaper = pathsOf(earlier.content).some((path) => paths.includes(path));
+    const isSamePaper = pathsOf(earlier).some((path) => paths.includes(path));
     if (isSamePaper && earlier.orderAt < reply.orderAt) await writeNote(ctx, earlier, true);
   }
   await writeNote(ctx, reply);
@@ -32,8 +32,9 @@ async function writeNote(ctx: MutationCtx, reply: Message, isOnlyKnown = false):
     .query("chatMessages")
     .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", reply.orderAt))
     .take(LATEST);
-  const writtenSince = new Set(following.flatMap((message) => pathsOf(message.content)));
-  const own = pathsOf(content).filter((path) => !writtenSince.has(path));
+  // A reply that failed has no note of its own, and says nothing of the paper.
+  const writtenSince = new Set(following.filter(({ status }) => status !== "error").flatMap(pathsOf));
+  const own = pathsOf(reply).filter((path) => !writtenSince.has(path));
   const papers = await Promise.all(own.map((path) => findGenerated(ctx, matterId, path)));
   const earlier = (await latestOf(ctx, chatId)).filter((row) => row.orderAt < reply.orderAt);
   const notes = earlier.filter(({ stopReason }) => stopReason === NOTE);
@@ -63,7 +64,7 @@ async function writeNote(ctx: MutationCtx, reply: Message, isOnlyKnown = false):
 /** A paper that came in after its reply had ended; of a reply that still runs the end takes care. */
 export async function noteReviewOfPaper(ctx: MutationCtx, chatId: Id<"chats">, path: string): Promise<void> {
   const latest = await latestOf(ctx, chatId);
-  const reply = latest.find(({ content }) => pathsOf(content).includes(path));
+  const reply = latest.find((message) => pathsOf(message).includes(path));
   if (reply) await noteReview(ctx, reply);
 }
 
@@ -83,8 +84,9 @@ export async function orderAfter(ctx: QueryCtx, message: Message): Promise<numbe
   return next ? (message.orderAt + next.orderAt) / 2 : message.orderAt + 1;
 }
 
-const pathsOf = (content: Message["content"]): string[] =>
-  typeof content === "string"
+/** The papers that a reply has written. Those of the firm a guest's never has, whatever their computer says. */
+const pathsOf = ({ content, byGuest }: Message): string[] =>
+  typeof content === "string" || byGuest
     ? []
     : [...new Set(content.flatMap((block) => (block.type === "document" ? [block.path] : [])))];
 
