@@ -352,6 +352,23 @@ test("who may not delete a chat starts it over only as far as nobody else has sp
   ]);
 });
 
+test("a guest puts a chat aside that they began, and deletes nothing of what the firm has asked there", async () => {
+  const { as, matterId } = await openChat({ guestAsks: true });
+  const guest = as("guest");
+  const chatId = await guest.mutation(api.chats.createChat, { matterId });
+  const ask = (who: Person) => as(who).mutation(api.chats.queueUserMessage, { chatId, content: "When?" });
+  const [, firms, last] = [await ask("guest"), await ask("lead"), await ask("guest")];
+  const restart = (from: typeof last) =>
+    guest.mutation(api.chats.restartFromMessage, { messageId: from.userMessageId });
+  const tried = [
+    await codeOf(guest.mutation(api.chats.deleteChat, { chatId })),
+    await codeOf(restart(firms)),
+    await codeOf(restart(last)),
+    await codeOf(guest.mutation(api.chats.setChatArchived, { chatId, archived: true })),
+  ];
+  expect(tried).toEqual(["FORBIDDEN", "FORBIDDEN", "done", "done"]);
+});
+
 test("an outsider's computer tells of its checks only below an answer that they got themselves", async () => {
   const { as, chatId, matterId, ask, tail } = await openChat({ guestAsks: true });
   const answer = async (who: Person) => {

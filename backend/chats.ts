@@ -17,7 +17,7 @@ import {
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { carryOn } from "./lib/chats/carryOn";
 import { previewOf } from "./lib/chats/chatPreview";
-import { chatsOfMatter, mayDeleteChat, toChatRows } from "./lib/chats/chatRows";
+import { chatsOfMatter, isOwnChat, mayDeleteChat, toChatRows } from "./lib/chats/chatRows";
 import { addEarlier, noteSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
 import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
@@ -268,7 +268,7 @@ export const deleteChat = mutation({
   args: { chatId: v.id("chats") },
   handler: async (ctx, { chatId }) => {
     if (!(await ctx.db.get(chatId))) return;
-    const chat = await requireOwnChat(ctx, chatId);
+    const chat = await requireOwnChat(ctx, chatId, "erase");
     await eraseChat(ctx, chat);
     await noteRemoval(ctx, "chat.delete", chat);
   },
@@ -313,11 +313,15 @@ export const clearMessages = mutation({
   },
 });
 
-async function requireOwnChat(ctx: MutationCtx, id: Id<"chats">): Promise<Doc<"chats">> {
+async function requireOwnChat(
+  ctx: MutationCtx,
+  id: Id<"chats">,
+  right: "ask" | "erase" = "ask",
+): Promise<Doc<"chats">> {
   // What somebody began for the firm isn't theirs any more when they come back as a guest.
-  const chat = await requireRecord(ctx, "ask", id);
+  const chat = await requireRecord(ctx, right, id);
   const user = await requireUser(ctx);
-  return (await mayDeleteChat(ctx, chat, user)) ? chat : refuseForeignChat(ctx, chat);
+  return (await isOwnChat(ctx, chat, user)) ? chat : refuseForeignChat(ctx, chat);
 }
 
 async function refuseForeignChat(ctx: MutationCtx, { organizationId }: Doc<"chats">): Promise<never> {

@@ -16,11 +16,15 @@ export async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"cha
 }
 
 /** Who began a chat and the firm's admins; the others may only add to it. */
-export const mayDeleteChat = async (
+export const isOwnChat = async (
   ctx: QueryCtx,
   { ownerId, organizationId }: Doc<"chats">,
   user: Doc<"users">,
 ): Promise<boolean> => ownerId === user._id || (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+
+/** The firm may have asked in a guest's chat, too. */
+export const mayDeleteChat = async (ctx: QueryCtx, chat: Doc<"chats">, user: Doc<"users">): Promise<boolean> =>
+  (await isOwnChat(ctx, chat, user)) && (await findRecord(ctx, "erase", "chats", chat._id)) !== null;
 
 export async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
   const user = await currentUser(ctx);
