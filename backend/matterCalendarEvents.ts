@@ -69,7 +69,8 @@ export const proposeFromAgent = mutation({
     ),
   },
   handler: async (ctx, { matterId, events }): Promise<{ created: number } | { error: string }> => {
-    const { organizationId } = await requireRecord(ctx, "ask", matterId);
+    // The firm's people are told by e-mail that Tolvo has found them: an outsider's computer has no say in it.
+    const { organizationId } = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     if (events.length === 0 || events.length > MAX_PROPOSED)
       return { error: `Propose 1 to ${MAX_PROPOSED} events at once.` };

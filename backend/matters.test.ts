@@ -48,6 +48,7 @@ test("a guest who works on a matter changes nothing that reaches beyond it", asy
   });
   const importSource = { kind: "folder" as const, fingerprint: "a", anchors: [], rootName: "Other case" };
   const block = ["/s/ A. Lead", "Lead"];
+  const due = { title: "Answer due", eventType: "filing_deadline" as const, date: "2027-06-30" };
   const form = { sourceTitle: "Answer", captionLeft: ["HARLOW,", "Plaintiff"], captionRight: ["No. 7"] };
   const changes = (guest: ReturnType<typeof as>) => [
     guest.mutation(api.documents.setDisplayTitle, { documentId, title: "Void" }),
@@ -55,10 +56,11 @@ test("a guest who works on a matter changes nothing that reaches beyond it", asy
     guest.mutation(api.companySites.removeSiteForMatter, { matterId, partyId, url: "harlow.example" }),
     guest.mutation(api.projects.linkImportSource, { matterId, importSource, decidedBy: "user" }),
     guest.mutation(api.filingForms.propose, { matterId, ...form, signatureLines: block }),
+    guest.mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events: [due] }),
   ];
   expect((await as("guest").query(api.documents.get, { documentId }))?.filename).toBe("Bylaws.pdf");
-  expect(await Promise.all(changes(as("guest")).map(codeOf))).toEqual(Array(5).fill("FORBIDDEN"));
-  expect(await Promise.all(changes(as("paralegal")).map(codeOf))).toEqual(Array(5).fill("done"));
+  expect(await Promise.all(changes(as("guest")).map(codeOf))).toEqual(Array(6).fill("FORBIDDEN"));
+  expect(await Promise.all(changes(as("paralegal")).map(codeOf))).toEqual(Array(6).fill("done"));
 });
 
 test("support staff come in by a grant, and each change of theirs is written down", async () => {
