@@ -23,7 +23,7 @@ export function toLiteRow(document: DocumentRow) {
   const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
   const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
   const { contentHash, lockedHash, folderMappingAppliedAt, isReadingDeclined, pageCount } = document;
-  const { passwordLocked, besides } = document;
+  const { passwordLocked, besides, byGuest } = document;
   return {
     _id,
     filename,
@@ -40,6 +40,7 @@ export function toLiteRow(document: DocumentRow) {
     errorMessage,
     isReadingDeclined,
     source,
+    byGuest,
     provenance,
     archivedAt,
     evidenceStatus,

@@ -7,14 +7,17 @@ import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
 import type { DocumentMap } from "../reply/citations";
 
 type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
-  Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt">>;
+  Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt" | "byGuest">>;
 
 /** Such a name may be taken when documents of one name are numbered: each has to keep its own. */
 const NUMBERED = / \(\d+\)(?:\.\w+)?$/;
 
+const isSentFromOutside = ({ byGuest, source }: MappedDoc) => byGuest === true || source === "file_request";
+
 /**
- * What a file name in a reply stands for: of two documents of one name the later in the list. Such documents are also
- * found by their paths in the matter's folder, under which the assistant has read them.
+ * What a file name in a reply stands for: of two documents of one name the later in the list, though none that was sent
+ * from outside in place of the firm's own. Such documents are also found by their paths in the matter's folder, under
+ * which the assistant has read them.
  */
 export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
   const ids = new Map<string, string>();
@@ -24,7 +27,7 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
     const name = normalizeFilename(doc.filename);
     const other = holders.get(name);
     if (other) alike.add(other).add(doc);
-    if (other && doc.archivedAt) continue;
+    if (other && (doc.archivedAt || (isSentFromOutside(doc) && !isSentFromOutside(other)))) continue;
     holders.set(name, doc);
     ids.set(name, doc._id);
   }

@@ -56,6 +56,9 @@ test("of documents of one name each is found by its path, and no archived one in
     doc("7", "Plan.pdf"),
     doc("8", "Plan (2).pdf"),
     doc("9", "Plan.pdf"),
+    // Of those sent from outside the firm none takes the name of a file that answers have cited.
+    doc("10", "Lease.pdf", { relativePath: "New/Lease.pdf", byGuest: true }),
+    doc("11", "Lease.pdf", { relativePath: "Sent/Lease.pdf", source: "file_request" }),
   ]);
   expect(Object.fromEntries(map)).toEqual({
     "letter.pdf": "4",
@@ -66,6 +69,11 @@ test("of documents of one name each is found by its path, and no archived one in
     "roofletter.pdf": "3",
     "generateddocumentsletter.pdf": "4",
     "lease.pdf": "6",
+    "sourceslease.pdf": "6",
+    "sourcesnewlease.pdf": "10",
+    "newlease.pdf": "10",
+    "sourcessentlease.pdf": "11",
+    "sentlease.pdf": "11",
     "plan.pdf": "9",
     "sourcesplan.pdf": "7",
     "plan2.pdf": "8",
