@@ -16,9 +16,12 @@ export const AUTHORITY_PLACEHOLDERS: ReadonlySet<string> = new Set(["authority_n
 /** What only the paper's user can fill in, such as "[BAR NUMBER]". */
 export const BLANK = "blank";
 const BLANKS = /\[([A-Z][A-Z'’/ -]{2,50})\]/g;
-/** Other words in brackets belong to the paper: "[PROPOSED]", "[SIGNATURE PAGE FOLLOWS]". */
-const WHAT_IS_MISSING =
-  /\b(?:(?:NAME|NUMBER|DATE|TIME|PLACE|ADDRESS|STATE|COUNTY|CITY|TYPE|TITLE|AMOUNT|SUM|DETAILS|LINK|PHONE|E-?MAIL|FIRM)S?|TO BE [A-Z]+)$/;
+const DETAILS =
+  "NAME|NUMBER|DATE|TIME|PLACE|ADDRESS|TITLE|AMOUNT|SUM|TYPE|DETAIL|LINK|PHONE|FAX|E-?MAIL|DAY|MONTH|YEAR";
+const OTHERS =
+  "STATE|COUNTY|CITY|ZIP|FIRM|JUDGE|DIVISION|COURTROOM|PARTY|AGE|RELATIONSHIP|OCCUPATION|PRICE|RENT|FEE|RATE";
+/** Other words in brackets belong to the paper: "[PROPOSED]", "[SIGNATURE PAGE FOLLOWS]", "[STATE OF OHIO]". */
+const WHAT_IS_MISSING = new RegExp(`\\b(?:(?:${DETAILS})S?(?: OF .+)?|(?:${OTHERS})S?|TO BE [A-Z]+)$`);
 
 export const blanksIn = (text: string): { blank: string; words: string; index: number }[] =>
   Array.from(text.matchAll(BLANKS), ({ 0: blank, 1: words = "", index }) => ({ blank, words, index })).filter(

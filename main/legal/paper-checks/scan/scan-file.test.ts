@@ -20,6 +20,10 @@ test.each([
     "[PROPOSED] order. Dated: [DATE]. [CONFERRAL TO BE COMPLETED] Signed on [DATE]. [SIGNATURE PAGE FOLLOWS]",
     ["blank: [DATE]", "blank: [CONFERRAL TO BE COMPLETED]"],
   ],
+  [
+    "Division [DIVISION], born [DATE OF BIRTH], [JUDGE]. [STATE OF FLORIDA] [SEAL] [REDACTED]",
+    ["blank: [DIVISION]", "blank: [DATE OF BIRTH]", "blank: [JUDGE]"],
+  ],
   ["TODO and TBD, not todo or mastodon", ["todo: TODO", "tbd: TBD"]],
   ["Case 24-cv-01234-XXXX under Article XXX, for $XXX", ["xxx: XXX"]],
   [`{{name}} owes \${amount}`, ["template_field: {{name}}", `template_literal: \${amount}`]],
