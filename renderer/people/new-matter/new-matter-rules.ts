@@ -12,7 +12,8 @@ import type { SearchSelectOption } from "../../kit";
 import type { OtherRole } from "../team-roles";
 
 export const NAME_MAX = 120;
-export const LAST_JURISDICTION_KEY = "tolvo.lastJurisdiction";
+/** Whoever works in another firm, or signs in here next, has other matters. */
+export const lastJurisdictionKey = (organizationId: string) => `tolvo.lastJurisdiction.${organizationId}`;
 
 type CreateArgs = FunctionArgs<typeof backend.projects.create>;
 export type MatterForm = {

@@ -10,7 +10,7 @@ import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 import { type ConflictHit, MORE_FOUND, nameConflictsFromError } from "../conflicts/name-conflict-rules";
 import { useDirectory } from "../directory";
-import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./new-matter-rules";
+import { changeForm, lastJurisdictionKey, type MatterForm, namesIn, toCreateArgs } from "./new-matter-rules";
 
 const NOT_LINKED = "The matter is created, but it couldn’t be linked to the other one. Link it under Matter Knowledge.";
 
@@ -39,7 +39,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
   const [pickedClient, setClient] = useState(props.initialClientId);
   // Its record may not be in the directory yet when it was made a moment ago.
   const [pickedName, setPickedName] = useState<string>();
-  const [ofLastMatter] = useState(() => readStored(LAST_JURISDICTION_KEY) ?? "");
+  const [ofLastMatter] = useState(() => readStored(lastJurisdictionKey(organizationId)) ?? "");
   const [form, setForm] = useState<MatterForm>(() => ({
     name: "",
     firmRole: props.initialFirmRole ?? "counsel",
@@ -114,7 +114,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
             tellFailure("new-matter", { matterId: answer.matterId, linkToMatterId }, NOT_LINKED),
           );
         }
-        writeStored(LAST_JURISDICTION_KEY, form.jurisdiction.trim());
+        writeStored(lastJurisdictionKey(organizationId), form.jurisdiction.trim());
         setMatterId(answer.matterId);
         setHits(undefined);
         setStep("attorneys");
