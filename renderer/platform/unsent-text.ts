@@ -103,9 +103,12 @@ export function claimDrafts(userId: string): void {
   // Whoever signs in later than the window opened has texts on disk, too.
   if (isKeeper) awaitDrafts();
   try {
-    if (sessionStorage.getItem(OWNER_KEY) !== userId) {
+    const before = sessionStorage.getItem(OWNER_KEY);
+    if (before !== userId) {
       sessionStorage.clear(); // A question that was handed to a chat may wait there too.
       sessionStorage.setItem(OWNER_KEY, userId);
+      // The page that the other person left may be closed to them.
+      if (before) window.location.hash = "";
     }
     takeUpDrafts();
   } catch {
