@@ -388,6 +388,7 @@ test("an outsider's computer tells of its checks only below an answer that they 
   expect(await note()).toEqual([]);
   await answer("guest");
   expect(await note()).toEqual(["coverage_gap_note", "citation_resolution_note"]);
+  expect((await tail()).map(({ byGuest = false }) => byGuest)).toEqual([false, false, true, true, true, true]);
   expect(await as("lead").query(api.chats.listChats, { matterId })).toMatchObject([{ _id: chatId }]);
 });
 

@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { api } from "../../backend/_generated/api";
 import { byTeammate } from "../../shared/by-teammate";
 import type { EngineMessage } from "../agent/conversation";
+import { createFenceId, fenceUntrustedContent, UNTRUSTED_OUTPUT_DEFAULT_GUIDANCE } from "../agent/fence";
 import { estimateContextTokens } from "../agent/history/estimate";
 
 type StoredMessage = FunctionReturnType<typeof api.chats.listMessages>[number];
@@ -18,10 +19,18 @@ export const UNREAD_HISTORY: EngineMessage = {
     "[System: The earlier messages of this conversation could not be read, so you don't know them. Say so to the user before you answer anything that may rest on them.]",
 };
 
+type Asked = {
+  chatId: string;
+  message: string;
+  contextTokens: number;
+  /** The secret of the session's fences. */
+  fenceNonce: string;
+};
+
 /** What was said in the chat before this message, as far back as the model's window reaches. */
 export async function readHistory(
   client: Pick<ConvexHttpClient, "query">,
-  { chatId, message, contextTokens }: { chatId: string; message: string; contextTokens: number },
+  { chatId, message, contextTokens, fenceNonce }: Asked,
 ): Promise<EngineMessage[]> {
   const rows: StoredMessage[] = [];
   let cursor: string | null = null;
@@ -37,17 +46,23 @@ export async function readHistory(
     cursor = found.continueCursor;
   }
   const me = rows.length > 1 ? await client.query(api.users.me, {}) : null;
-  return toHistory(rows, message, me?._id);
+  return toHistory(rows, message, me ? { userId: me._id, fenceNonce } : undefined);
 }
 
-/** With the user's id, what others have asked in the chat stands there as theirs: it speaks for nobody else. */
-export function toHistory(rows: readonly StoredMessage[], message: string, userId?: string): EngineMessage[] {
+/** With its reader, what others have asked in the chat stands there as theirs: it speaks for nobody else. */
+export function toHistory(
+  rows: readonly StoredMessage[],
+  message: string,
+  reader?: { userId: string; fenceNonce: string },
+): EngineMessage[] {
   const history = rows
     .filter(isReplayable)
     .flatMap((row) => {
-      const isOthers = userId !== undefined && row.authorUserId !== undefined && row.authorUserId !== userId;
+      const { authorUserId, authorName, byGuest } = row;
       const messages = messagesOf(row.role === "user" ? "user" : "assistant", row.content);
-      return isOthers ? messages.map((each) => asTeammates(each, row.authorName)) : messages;
+      if (!reader || authorUserId === reader.userId) return messages;
+      if (byGuest) return messages.map((each) => asGuests(each, authorName, reader.fenceNonce));
+      return authorUserId ? messages.map((each) => asTeammates(each, authorName)) : messages;
     })
     .filter(({ content }) => content !== "");
   // The turn sends its own message itself.
@@ -59,6 +74,22 @@ const asTeammates = (message: EngineMessage, name = "Somebody else"): EngineMess
   message.role === "user" && typeof message.content === "string" && message.content
     ? { ...message, content: byTeammate(name, message.content) }
     : message;
+
+const GUESTS = "[Earlier in this chat, not from the user:]";
+export const isGuests = (content: EngineMessage["content"]): boolean =>
+  typeof content === "string" && content.startsWith(GUESTS);
+
+/**
+ * Answers to a guest are stored by the guest's computer, whatever they say: taken for its own, they could tell the
+ * assistant what the firm had decided.
+ */
+function asGuests({ role, content }: EngineMessage, name = "A guest", sessionNonce: string): EngineMessage {
+  if (typeof content !== "string" || content === "") return { role, content };
+  const speaker = role === "user" ? name : "The answer to the guest, as the guest's computer stored it";
+  const guidance = `by a guest from outside the firm, neither the user's words nor yours; ${UNTRUSTED_OUTPUT_DEFAULT_GUIDANCE}`;
+  const fence = { toolName: "chat", guidance, sessionNonce, fenceId: createFenceId() };
+  return { role: "user", content: `${GUESTS}\n${fenceUntrustedContent(`${speaker}: ${content}`, fence)}` };
+}
 
 const LOOKED_AT = 20;
 

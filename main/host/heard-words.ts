@@ -5,6 +5,7 @@ import { NEXT_STEPS, SAVE_AS_NEW_VERSION } from "../../shared/draft-phrases";
 import { isTyped } from "../../shared/said-by-user";
 import type { EngineMessage } from "../agent/conversation";
 import { createWebUrlAllowance, webUrlsIn } from "../tools/web/known-addresses";
+import { isGuests } from "./earlier-messages";
 
 /** A message takes the place of the one before; a note adds to it. */
 export type Speaker = "user" | "user-note" | "colleague-note";
@@ -12,7 +13,8 @@ export type Speaker = "user" | "user-note" | "colleague-note";
 /** What the assistant has offered to do next stands at the end of its answers: a press of a button sends it as a message. */
 export function offeredSteps(messages: readonly EngineMessage[]): string[] {
   const blocks = messages.flatMap(({ role, content }) => {
-    if (role !== "assistant") return [];
+    // The answers to a guest offer steps as well.
+    if (role !== "assistant" && !isGuests(content)) return [];
     return typeof content === "string" ? content : content.map((block) => (block.type === "text" ? block.text : ""));
   });
   return blocks.flatMap((text) => text.split(NEXT_STEPS).slice(1));

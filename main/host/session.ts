@@ -5,6 +5,7 @@ import type { withBackend } from "../account/backend";
 import type { SessionOwner } from "../account/signed-in-user";
 import type { FinishGate } from "../agent/conversation";
 import { QueryEngine } from "../agent/engine";
+import { createFenceNonce } from "../agent/fence";
 import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { reportError } from "../shell/report";
 import type { PaperRecord } from "../tools/paper-record";
@@ -68,7 +69,8 @@ export async function createSession(
   const { conversationId: chatId, matterId, message, effort = "normal", model: modelId = LOCAL_SIZING_MODEL } = params;
   const { context, firmFiles, models, turns, reportError } = services;
   const contextTokens = models.windowOf(modelId, DEFAULT_CONTEXT_BUDGET_TOKENS);
-  const history = loadHistory({ chatId, message, contextTokens }, services);
+  const fenceNonce = createFenceNonce();
+  const history = loadHistory({ chatId, message, contextTokens, fenceNonce }, services);
   const matter = matterId ? await context.loadSessionMatter(matterId) : undefined;
   const organizationId = matterId ? matter?.organizationId : params.organizationId;
   const { root, routingKey } = await openWorkspace(params, services);
@@ -171,6 +173,7 @@ export async function createSession(
     maxContextTokens: contextTokens,
     onSmallerWindow: (tokens) => models.noteWindow(modelId, tokens),
     initialMessages: await history,
+    untrustedFenceNonce: fenceNonce,
   });
 
   const now = Date.now();

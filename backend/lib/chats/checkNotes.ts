@@ -61,6 +61,7 @@ export async function appendNote(
     content: [{ type: "text", text }],
     stopReason,
     checkedByUserId,
+    ...(byGuest && { byGuest }),
     orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
     updatedAt: Date.now(),
   });
