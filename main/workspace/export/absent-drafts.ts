@@ -2,7 +2,7 @@
 import { basename } from "node:path";
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
-import { foldSegment } from "../../../shared/disk-file-names";
+import { foldSegment, sanitizePathSegment } from "../../../shared/disk-file-names";
 import { GENERATED_DIR, TOLVO_ORIGINALS_DIR } from "../../../shared/workspace-paths";
 import type { MatterDocuments } from "../fetch-documents";
 
@@ -19,7 +19,8 @@ export async function fetchAbsentDrafts(
   const fetched = new Map<string, string>();
   for (const { documentId: id, sourcePath, contentUpdatedAt, sizeBytes } of drafts) {
     if (!sourcePath.startsWith(`${GENERATED_DIR}/`) || present.has(foldSegment(sourcePath))) continue;
-    const filename = basename(sourcePath);
+    // The disk on which it was named may take what this one doesn't, and one refused name would end the whole export.
+    const filename = sanitizePathSegment(basename(sourcePath));
     const copy = `${TOLVO_ORIGINALS_DIR}/${id}/${filename}`;
     const times = { createdAt: contentUpdatedAt, changedAt: contentUpdatedAt };
     await downloadTo(matterId, { id, filename, sizeBytes, status: "ready", ...times }, copy);

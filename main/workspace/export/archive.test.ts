@@ -88,12 +88,18 @@ test("a paper that was drafted on another computer is fetched for the archive, a
     draft("d1", "Generated Documents/Memo.docx"),
     draft("d2", "Generated Documents/Letters/Fee letter.docx"),
     draft("d3", ".tolvo/build/memo.json"),
+    // Saved by a guest, who may give it any name.
+    draft("d4", `Generated Documents/${"Who pays? ".repeat(40)}.docx`),
   ];
   const fetched: string[] = [];
-  const downloadTo = async (_: string, document: { id: string }) => void fetched.push(document.id);
+  const downloadTo = async (_: string, { id }: { id: string }, path: string) => {
+    put(path);
+    fetched.push(id);
+  };
   const found = await fetchAbsentDrafts({ downloadTo }, "m1", drafts, ["Generated Documents/MEMO.docx"]);
-  expect(fetched).toEqual(["d2"]);
-  expect([...found.keys()]).toEqual(["Generated Documents/Letters/Fee letter.docx"]);
+  expect(fetched).toEqual(["d2", "d4"]);
+  expect([...found.keys()]).toEqual([drafts[1]?.sourcePath, drafts[3]?.sourcePath]);
+  expect(found.get(`${drafts[3]?.sourcePath}`)).toMatch(/^\.tolvo\/originals\/d4\/Who pays_[^?]+\.docx$/);
 });
 
 test("a folder that can't be read is not left out in silence", async () => {
