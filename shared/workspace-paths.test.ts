@@ -52,6 +52,28 @@ test("documents never share a path, whatever their names are", () => {
   });
 });
 
+test("no document lies where another one has its folder, or its text", () => {
+  const docs = [
+    doc("a", "Lease.pdf", 1),
+    doc("b", "1.pdf", 2, "Exhibits/A/1.pdf"),
+    // Sent by somebody else, who may give them any name.
+    doc("c", "x.pdf", 3, "lease.pdf/x.pdf"),
+    doc("d", "y.pdf", 4, "Lease.pdf/y.pdf"),
+    doc("e", "exhibits", 5),
+    doc("f", "2.pdf", 6, "EXHIBITS/A/2.pdf"),
+    doc("g", "z.pdf", 7, "Notes.txt/z.pdf"),
+  ];
+  expect(Object.fromEntries(uniqueSourceRelPaths(docs))).toEqual({
+    a: "sources/Lease.pdf",
+    b: "sources/Exhibits/A/1.pdf",
+    c: "sources/lease.pdf (2)/x.pdf",
+    d: "sources/Lease.pdf (2)/y.pdf",
+    e: "sources/exhibits (2)",
+    f: "sources/EXHIBITS/A/2.pdf",
+    g: "sources/Notes.txt_/z.pdf",
+  });
+});
+
 test("thousands of documents of one name are numbered without counting anew for each", () => {
   const docs = Array.from({ length: 30_000 }, (_, index) => doc(`d${index}`, "image001.png", index));
   expect([...uniqueSourceRelPaths(docs)].at(-1)).toEqual(["d29999", "sources/image001 (30000).png"]);

@@ -3,7 +3,7 @@
  * Both processes compute these names and must agree, so the rules live here alone.
  * Relative paths always use "/".
  */
-import { createNameTaker, extensionStart, sanitizePathSegment, sanitizeRelPath } from "./disk-file-names";
+import { createNameTaker, extensionStart, foldSegment, sanitizePathSegment, sanitizeRelPath } from "./disk-file-names";
 
 export const SOURCES_DIR = "sources";
 export const GENERATED_DIR = "Generated Documents";
@@ -46,20 +46,43 @@ type RelatedMatterRef = { id: string; name: string; docs: CorpusDocRef[] };
 /** A document's place in the workspace before names that clash are told apart. */
 export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR): string {
   const name = doc.relativePath?.trim() ? sanitizeRelPath(doc.relativePath) : sanitizePathSegment(doc.filename);
-  return `${baseDir}/${name || sanitizePathSegment(doc.filename)}`;
+  // The text of "Notes" lies at "Notes.txt", where there can be no folder.
+  return `${baseDir}/${name.replace(/\.txt(?=\/)/gi, "$&_") || sanitizePathSegment(doc.filename)}`;
 }
 
 /** A document's id and its place in the workspace. One after another, since a matter may hold very many. */
 type PlacedDocs = Iterable<readonly [id: string, path: string]>;
 
-/** The oldest document keeps the plain name, later ones get " (2)", " (3)", … */
+/** The oldest document keeps the plain name, later ones get " (2)", " (3)", … So does a folder with the name of a file. */
 export function* uniqueSourceRelPaths(
   docs: readonly CorpusDocRef[],
   { baseDir = SOURCES_DIR }: { baseDir?: string } = {},
 ): PlacedDocs {
   const takeName = createNameTaker();
+  const placeFolder = createFolderPlaces(baseDir, takeName);
   const byAge = [...docs].sort((a, b) => a.createdAt - b.createdAt || compareText(a.id, b.id));
-  for (const doc of byAge) yield [doc.id, takeName(sourceRelPath(doc, baseDir), extensionStart)];
+  for (const doc of byAge) {
+    const path = sourceRelPath(doc, baseDir);
+    const slash = path.lastIndexOf("/");
+    yield [doc.id, takeName(placeFolder(path.slice(0, slash)) + path.slice(slash), extensionStart)];
+  }
+}
+
+/** No disk has a file and a folder of one name: one of them would keep all documents in the other from coming. */
+function createFolderPlaces(baseDir: string, takeName: ReturnType<typeof createNameTaker>) {
+  const places = new Map([[baseDir, baseDir]]);
+  const numbers = new Map<string, string>();
+  return function placeOf(folder: string): string {
+    const known = places.get(folder);
+    if (known !== undefined) return known;
+    const slash = folder.lastIndexOf("/");
+    const path = placeOf(folder.slice(0, slash)) + folder.slice(slash);
+    // In other letters it is the same folder.
+    const number = numbers.get(foldSegment(path)) ?? takeName(path, ({ length }) => length).slice(path.length);
+    numbers.set(foldSegment(path), number);
+    places.set(folder, path + number);
+    return path + number;
+  };
 }
 
 /** The folder of each related matter, by matter id. */

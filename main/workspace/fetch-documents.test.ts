@@ -12,6 +12,7 @@ import {
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { baseName } from "../../shared/file-names";
 import type { CatalogDocument, MatterFeeds } from "./document-catalog";
 import { createMatterDocuments } from "./fetch-documents";
 import { hashBytes } from "./file-hash";
@@ -237,6 +238,27 @@ test("neither a file moved in with its old date nor notes in a copy are taken fo
   writeFileSync(lease, "put there meanwhile");
   expect((await coming).ok).toBe(false);
   expect(readFileSync(lease, "utf8")).toBe("put there meanwhile");
+});
+
+test("no file's name keeps the documents of a folder away", async () => {
+  const { documents, upkeep, root } = setUp();
+  const texts = createMatterTexts({ documents, matterRoot: () => root, reportError: () => undefined })("m1");
+  const sent = [row("guests", "Exhibits"), row("notes", "Notes")];
+  feeds = { matter: sent, client: [], related: [] };
+  await Promise.all([upkeep.hydrateAllSources("m1"), texts.complete(new AbortController().signal)]);
+  const folders = ["Exhibits/1.pdf", "Notes.txt/2.pdf"].map((relativePath, index) =>
+    row(`${index}`, baseName(relativePath), { relativePath, createdAt: 2 }),
+  );
+  feeds = { matter: [...sent, ...folders], client: [], related: [] };
+  documents.invalidateCorpusCatalog("m1");
+  expect(await upkeep.hydrateAllSources("m1")).toEqual({ total: 4, fetched: 2, failed: [] });
+  expect(await texts.complete(new AbortController().signal)).toEqual([]);
+
+  const own = row("own", "3.pdf", { relativePath: "Mine/3.pdf" });
+  writeFileSync(join(root, "sources/Mine"), "somebody's own notes");
+  feeds = { matter: [own], client: [], related: [] };
+  documents.invalidateCorpusCatalog("m1");
+  expect(await upkeep.hydrateAllSources("m1")).toEqual({ total: 1, fetched: 0, failed: ["sources/Mine/3.pdf"] });
 });
 
 test("copies that a power cut has emptied are fetched again, though they bear the right date", async () => {

@@ -53,8 +53,14 @@ export async function* walkFiles(folder: string, report: ReportListing, prefix =
  * no copy, or its document would say nothing for ever.
  */
 export function copiedAt(path: string): number | undefined {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found && found.size > 0 ? Math.round(found.mtimeMs) : undefined;
+  try {
+    const found = statSync(path, { throwIfNoEntry: false });
+    return found && found.size > 0 ? Math.round(found.mtimeMs) : undefined;
+  } catch (error) {
+    // Somebody's own file may have the name of the folder.
+    if (isAbsence(error)) return undefined;
+    throw error;
+  }
 }
 
 /** The matter's source files by name, also those of which only the text is on this disk. */
