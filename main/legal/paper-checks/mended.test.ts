@@ -130,7 +130,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
   const feedback = JSON.stringify(model.requests[1]?.messages.at(-1)).replaceAll('\\"', '"');
   for (const finding of [
     "“I never locked the door” is in quotation marks and attributed to a source, but those words appear in no document",
-    "(“The police report by Alvarez was never produced.”), but these pages mention it: sources/Production/0012.pdf p.3.",
+    '(“The police report by Alvarez was never produced.”), but these pages mention it: "sources/Production/0012.pdf" p.3.',
     "- Motion.docx: 999 U.S. 12 — No matching opinion — likely fabricated or mis-cited: See Zezi v. Rudazer",
     '- Motion.docx: "{{client_name}}" was left to be filled in (',
     "- Motion.docx: it does NOT meet the court's rules — It breaks Trial R. 1: ",

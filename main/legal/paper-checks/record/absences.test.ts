@@ -68,7 +68,7 @@ test.each([
 
 const ask = (root: string, sentence: string, audience: "attorney" | "model" = "model") =>
   absenceClaimReviewItems([sentence], "line", { root, audience });
-const placesIn = (snippet = "") => /mention it: (.*?)\. Open each/.exec(snippet)?.[1]?.split("; ");
+const placesIn = (snippet = "") => /mention it: (.*?)\. Open each/.exec(snippet)?.[1]?.replaceAll('"', "").split("; ");
 
 test("the page that may be the record is named", async () => {
   const root = recordOf({
@@ -87,7 +87,7 @@ test("the page that may be the record is named", async () => {
     },
   ]);
   const [item] = await ask(root, sentence);
-  expect(item?.snippet).toContain(`(“${sentence}”), but these pages mention it: sources/Hospital.pdf p.2. Open`);
+  expect(item?.snippet).toContain(`(“${sentence}”), but these pages mention it: "sources/Hospital.pdf" p.2. Open`);
 });
 
 test("a kind of record alone has to be spoken of twice", async () => {

@@ -36,8 +36,8 @@ export async function findContradictedAbsences(
 const NOTE_CHARS = 200;
 const SENTENCE_CHARS = 160;
 
-function placesOf(leads: readonly AbsenceLead[]): string {
-  return leads.map(({ path, page }) => (page === undefined ? path : `${path} p.${page}`)).join("; ");
+function placesOf(leads: readonly AbsenceLead[], mark = ""): string {
+  return leads.map(({ path, page }) => mark + path + mark + (page === undefined ? "" : ` p.${page}`)).join("; ");
 }
 
 function attorneyNote(leads: readonly AbsenceLead[]): string {
@@ -46,5 +46,7 @@ function attorneyNote(leads: readonly AbsenceLead[]): string {
 
 function absenceGateMessage({ sentence }: AbsenceClaim, leads: readonly AbsenceLead[]): string {
   const shown = shorten(sentence, SENTENCE_CHARS);
-  return `it says a record is not in the file (“${shown}”), but these pages mention it: ${placesOf(leads)}. Open each one before you finish. A record is often filed under another name than the one used in testimony, inside a larger production. If the record is there, correct the document and cite it. If it is not, keep the statement and say in it how you searched (by kind of record, by date and by provider).`;
+  // Whoever sent a file chose its name: between these marks, which no path holds, it gives the assistant no orders.
+  const places = placesOf(leads, '"');
+  return `it says a record is not in the file (“${shown}”), but these pages mention it: ${places}. Open each one before you finish. A record is often filed under another name than the one used in testimony, inside a larger production. If the record is there, correct the document and cite it. If it is not, keep the statement and say in it how you searched (by kind of record, by date and by provider).`;
 }
