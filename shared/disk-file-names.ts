@@ -48,9 +48,12 @@ export function cleanRelPath(path: string): string {
     .join("/");
 }
 
-/** Protected paths are compared without letter case and Unicode composition, as file systems may do. */
+/**
+ * Names are compared without letter case and Unicode composition, as file systems may do. A Mac takes a long "ſ" for an
+ * "s", and "ß" for "ss": only their capitals are the same.
+ */
 export function foldSegment(segment: string): string {
-  return segment.normalize("NFC").toLowerCase();
+  return segment.normalize("NFC").toLowerCase().toUpperCase().toLowerCase();
 }
 
 /** The same for all paths that are one file on a Mac or on Windows, whatever their letters, dots and blanks at the end. */

@@ -64,8 +64,7 @@ export function normalizeRelSegments(path: string): string[] | null {
     if (piece === "..") {
       if (segments.length === 0) return null;
       segments.pop();
-      // A Mac takes a long "ſ" for an "s"; only their capitals are the same letter.
-    } else if (piece !== "" && piece !== ".") segments.push(foldSegment(piece.toUpperCase()));
+    } else if (piece !== "" && piece !== ".") segments.push(foldSegment(piece));
   }
   return segments;
 }

@@ -40,6 +40,7 @@ test("documents never share a path, whatever their names are", () => {
     doc("e", "notes", 5, "1.2/notes"),
     doc("f", "notes", 6, "1.2\\notes"),
     doc("g", "x.pdf", 7, "../../x.pdf"),
+    doc("h", "Leaſe.pdf", 8),
   ];
   expect(Object.fromEntries(uniqueSourceRelPaths(docs))).toEqual({
     a: "sources/Lease.pdf",
@@ -49,6 +50,7 @@ test("documents never share a path, whatever their names are", () => {
     e: "sources/1.2/notes",
     f: "sources/1.2/notes (2)",
     g: "sources/_/_/x.pdf",
+    h: "sources/Leaſe (4).pdf",
   });
 });
 
