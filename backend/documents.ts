@@ -1,6 +1,7 @@
 /** A matter's and a client's files: listing, taking in, naming, moving, archiving and deleting them. */
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { contentTypeFor } from "../shared/content-types";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { isPassing } from "../shared/review-items";
 import { blockedKindFor, intakeVerdictFor } from "../shared/upload-rules";
@@ -456,11 +457,15 @@ export const createGenerated = mutation({
   },
 });
 
-/** The path is one on the firm's computers, too: an outsider's paper lies among the drafts there, and in no document's place. */
+/**
+ * The path is one on the firm's computers, too: an outsider's paper lies among the drafts there, and in no document's
+ * place, nor in that of its text, which "Motion.docx" has at "Motion.docx.txt".
+ */
 async function requireDraftPath(ctx: MutationCtx, matter: Doc<"projects">, path: string): Promise<void> {
-  if (!path.startsWith(`${GENERATED_DIR}/`) && (await isGuest(ctx, matter))) {
-    invalid(`Drafts lie in the folder “${GENERATED_DIR}”.`);
-  }
+  const isElsewhere = !path.startsWith(`${GENERATED_DIR}/`);
+  const isInFile = path.split("/").slice(0, -1).some(contentTypeFor);
+  if (!(isElsewhere || isInFile) || !(await isGuest(ctx, matter))) return;
+  invalid(isElsewhere ? `Drafts lie in the folder “${GENERATED_DIR}”.` : "No folder can have the name of a file.");
 }
 
 /** What the checks say of the version that the firm has: texts that they waited for, or a repaired paper beside it. */

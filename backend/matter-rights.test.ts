@@ -373,6 +373,7 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     return as("stranger").mutation(api.documents.renameGenerated, { matterId, ...names });
   };
   expect(await codeOf(rename("sources/Lease.pdf"))).toBe("INVALID");
+  expect(await codeOf(rename("Generated Documents/Motion.docx.txt/terms.txt"))).toBe("INVALID");
   expect(await rename("Generated Documents/terms.txt")).toEqual({ renamed: false });
   expect(await codeOf(send("stranger", "Setup.exe"))).toBe("INVALID");
   const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
