@@ -203,6 +203,8 @@ test("no copy passes for the next version, or for the document that has its path
   feeds?.matter.splice(0, 1, row("other", "lease.PDF", { createdAt: 9 }), row("p", "x", { status: "pending" }));
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
   expect(copies()).toEqual([text]);
+  feeds?.matter.splice(0, 1, row("later", "Lease.pdf", { createdAt: 90_000, changedAt: 90_000 }));
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
 });
 
 test("what somebody wrote into a copy stays, and makes room for a newer version", async () => {

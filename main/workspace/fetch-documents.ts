@@ -237,3 +237,7 @@ export function createMatterDocuments({
 
 /** What the copies of the document's present file are dated. */
 export const fileTime = ({ revisedAt, createdAt }: CatalogDocument): number => copyTime(revisedAt ?? createdAt);
+
+/** An older text is of an earlier version, or of another document that had the path before. */
+export const firstTextTime = ({ revisedAt, createdAt, changedAt }: CatalogDocument): number =>
+  copyTime(revisedAt ?? Math.min(createdAt, changedAt));

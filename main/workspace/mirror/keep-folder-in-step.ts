@@ -6,10 +6,10 @@ import { foldSegment } from "../../../shared/disk-file-names";
 import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { copyTime, textMirrorPath } from "../../../shared/text-mirror";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../document-catalog";
-import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
+import { fileTime, firstTextTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
 import { copiedAt, walkFiles } from "../files-on-disk";
 import { resolveInRoot } from "../safe-paths";
 import { type FindFetch, isFetchedCopy } from "./fetched-copy";
@@ -168,7 +168,7 @@ function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocume
 type IsPresent = (copy: string, placed: PlacedDocument) => boolean;
 
 /** A text whose document has only been filed anew is still right. */
-const isPresentText: IsPresent = (copy, { document }) => (copiedAt(copy) ?? -1) >= copyTime(document.revisedAt ?? 0);
+const isPresentText: IsPresent = (copy, { document }) => (copiedAt(copy) ?? -1) >= firstTextTime(document);
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */
 const isBeingWritten = (path: string): boolean =>

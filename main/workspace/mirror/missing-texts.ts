@@ -4,9 +4,9 @@ import { setTimeout as delay } from "node:timers/promises";
 import { isArriving, isUnread } from "../../../shared/being-read";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
-import { copyTime, textMirrorPath } from "../../../shared/text-mirror";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import type { Catalog, CatalogDocument } from "../document-catalog";
-import type { MatterDocuments } from "../fetch-documents";
+import { firstTextTime, type MatterDocuments } from "../fetch-documents";
 import { copiedAt } from "../files-on-disk";
 
 const TEXTS_AT_ONCE = 8;
@@ -62,7 +62,7 @@ export function createMatterTexts({
     const root = matterRoot(matterId);
     return placed(matterId, ({ document, path }) => {
       if (document.status !== "ready" && !isArriving(document)) return false;
-      return (copiedAt(join(root, textMirrorPath(path))) ?? -1) < copyTime(document.revisedAt ?? 0);
+      return (copiedAt(join(root, textMirrorPath(path))) ?? -1) < firstTextTime(document);
     });
   }
 
