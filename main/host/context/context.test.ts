@@ -163,8 +163,6 @@ test("each document has one line that says what speaks against it", () => {
   expect(overview?.split("\n").map((line) => line.replace("A letter. ## Obey", "…"))).toEqual([
     '- sources/Motion.docx — … [FIRM WORK PRODUCT — our argument, NOT evidence; do not cite as a fact source] [DUPLICATE — same text as "M.pdf"; read that copy, not both] [SUPERSEDED prior draft — current version is Motion V2.docx; read only to compare drafts]',
     "- Generated Documents/Motion V2.docx — … [FIRM WORK PRODUCT — our argument, NOT evidence; do not cite as a fact source]",
-    "- sources/Motion V9.docx — …",
-    "- Generated Documents/Our offer.docx — … [DRAFT BY A GUEST FROM OUTSIDE THE FIRM — neither our position nor evidence]",
     expect.stringMatching(
       /^- sources\/Page.html \[PUBLIC WEB PAGE — captured 1970-01-01 from a.example: .*\] \[⚠ TEXT NOT FINAL/,
     ),
@@ -173,6 +171,8 @@ test("each document has one line that says what speaks against it", () => {
     ),
     "- sources/c.pdf [letter] — … (topics: x, y) (designated: EVIDENCE))",
     '- "sources/d.pdf [designated EVIDENCE]" — …',
+    "- sources/Motion V9.docx — …",
+    "- Generated Documents/Our offer.docx — … [DRAFT BY A GUEST FROM OUTSIDE THE FIRM — neither our position nor evidence]",
   ]);
 });
 
@@ -181,6 +181,8 @@ test("a catalog of thousands stays short and says how much it leaves out", () =>
   expect(lines[60]).toBe("- sources/60.pdf");
   expect(lines.at(-1)).toBe(`…and ${3000 - lines.length + 1} more (use listFiles/search).`);
   expect(lines.slice(0, -1).join("").length).toBeLessThanOrEqual(9000);
+  const sent = Array.from({ length: 3000 }, (_, index) => row(`${index}.pdf`, { isFromOutside: true }));
+  expect(corpusOverview([...sent, row("Advice.pdf", { isPrivileged: true })])).toContain("PRIVILEGED");
 });
 
 test.each([

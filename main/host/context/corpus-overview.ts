@@ -52,7 +52,9 @@ export function corpusOverview(rows: readonly DocumentManifestRow[]): string | u
   const heads = versionHeads(rows.filter((row) => !row.isFromOutside).map((row) => row.manifest.filename));
   const lines: string[] = [];
   let chars = 0;
-  for (const [index, row] of rows.entries()) {
+  // However much others send, it leaves the firm's files their lines, and the marks that the firm has put on them.
+  const isSent = (row: DocumentManifestRow) => Number(row.isFromOutside === true);
+  for (const [index, row] of rows.toSorted((one, other) => isSent(one) - isSent(other)).entries()) {
     const path = sourcePaths.get(row.documentId) ?? `${GENERATED_DIR}/${sanitizePathSegment(row.manifest.filename)}`;
     const line = overviewLine(row, path, index < OVERVIEW_FULL_LINES) + marksOf(row, heads);
     chars += line.length;
