@@ -231,6 +231,22 @@ test("a reply without a sign of life is closed as what it is, and its steps don'
   expect((await tail()).at(-1)).toMatchObject({ stopReason: "late_completion", status: "complete" });
 });
 
+test("a reply that waits for documents doesn't read as interrupted, and one that says nothing more does", async () => {
+  const { as, ask, chatId, tail } = await openChat();
+  const { assistantMessageId } = await ask("lead", "Read everything");
+  const step = { type: "tool_call" as const, id: "1", toolName: "waitForImports", label: "Waiting for 2 documents" };
+  const changed: boolean[] = [];
+  for (const status of ["running", "done"] as const) {
+    const reply = { assistantMessageId, content: [{ ...step, status }], toolEvents: [], status: "streaming" as const };
+    await as("lead").mutation(api.chats.patchAssistantMessage, reply);
+    const before = (await tail()).at(-1)?.updatedAt;
+    vi.advanceTimersByTime(60_000);
+    await as("lead").mutation(api.chats.heartbeatStreaming, { chatId });
+    changed.push((await tail()).at(-1)?.updatedAt !== before);
+  }
+  expect(changed).toEqual([true, false]);
+});
+
 test("a note carries the turn on in a new reply, also after the first part had ended", async () => {
   const { as, chatId, ask, tail } = await openChat();
   const { assistantMessageId } = await ask("lead", "Draft it");

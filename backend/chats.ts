@@ -436,11 +436,16 @@ export const heartbeatStreaming = mutation({
     const now = Date.now();
     for (const row of await streamingReplies(ctx, chat._id)) {
       if (row.authorUserId !== user._id) continue;
-      // A question that stays open for long must not read as an interrupted reply.
-      await ctx.db.patch(row._id, { liveAt: now, ...(row.awaitingUser && { updatedAt: now }) });
+      // Nothing is added to a reply while its question is open or a step runs, such as a long wait for documents.
+      // It must not read as interrupted.
+      const isWaiting = row.awaitingUser || isStepRunning(row);
+      await ctx.db.patch(row._id, { liveAt: now, ...(isWaiting && { updatedAt: now }) });
     }
   },
 });
+
+const isStepRunning = ({ content }: Message): boolean =>
+  typeof content !== "string" && content.some((block) => block.type === "tool_call" && block.status === "running");
 
 /** Carries a turn on in a new reply, below a note that somebody put into it, which may be as long as a question. */
 export const continueLocalTurn = mutationOfAnySize({
