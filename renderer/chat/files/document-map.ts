@@ -13,6 +13,9 @@ type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
 const NUMBERED = / \(\d+\)(?:\.\w+)?$/;
 
 const isSentFromOutside = ({ byGuest, source }: MappedDoc) => byGuest === true || source === "file_request";
+/** One that the firm has put aside makes room: the assistant reads, and cites, the one that is left. */
+const takesFirmsPlace = (doc: MappedDoc, other: MappedDoc) =>
+  isSentFromOutside(doc) && !isSentFromOutside(other) && !other.archivedAt;
 
 /**
  * What a file name in a reply stands for: of two documents of one name the later in the list, though none that was sent
@@ -27,7 +30,7 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
     const name = normalizeFilename(doc.filename);
     const other = holders.get(name);
     if (other) alike.add(other).add(doc);
-    if (other && (doc.archivedAt || (isSentFromOutside(doc) && !isSentFromOutside(other)))) continue;
+    if (other && (doc.archivedAt || takesFirmsPlace(doc, other))) continue;
     holders.set(name, doc);
     ids.set(name, doc._id);
   }

@@ -59,6 +59,9 @@ test("of documents of one name each is found by its path, and no archived one in
     // Of those sent from outside the firm none takes the name of a file that answers have cited.
     doc("10", "Lease.pdf", { relativePath: "New/Lease.pdf", byGuest: true }),
     doc("11", "Lease.pdf", { relativePath: "Sent/Lease.pdf", source: "file_request" }),
+    // Once the firm has put its own aside, answers cite the one that is left.
+    doc("12", "Deed.pdf", { archivedAt: 14 }),
+    doc("13", "Deed.pdf", { source: "file_request" }),
   ]);
   expect(Object.fromEntries(map)).toEqual({
     "letter.pdf": "4",
@@ -74,6 +77,8 @@ test("of documents of one name each is found by its path, and no archived one in
     "newlease.pdf": "10",
     "sourcessentlease.pdf": "11",
     "sentlease.pdf": "11",
+    "deed.pdf": "13",
+    "sourcesdeed.pdf": "13",
     "plan.pdf": "9",
     "sourcesplan.pdf": "7",
     "plan2.pdf": "8",
