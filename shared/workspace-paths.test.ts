@@ -92,10 +92,15 @@ test("related matters keep their own folders, their drafts lie flat in one", () 
     "Related Matters/smith (2)",
     "Related Matters/Smith (2) (2)",
   ]);
-  const docs = [doc("a", "a.pdf", 0, "in/a.pdf"), { ...doc("b", "b.docx", 0, "Generated/b.docx"), generated: true }];
+  const docs = [
+    doc("a", "a.pdf", 0, "in/a.pdf"),
+    { ...doc("b", "b.docx", 0, "Generated/b.docx"), generated: true },
+    doc("c", "b.docx", 0, "work product/b.docx"),
+  ];
   expect(Object.fromEntries(relatedCorpusRelPaths([{ id: "m1", name: "Smith", docs }]))).toEqual({
     a: "Related Matters/Smith/in/a.pdf",
     b: "Related Matters/Smith/Work Product/b.docx",
+    c: "Related Matters/Smith/work product (2)/b.docx",
   });
 });
 

@@ -56,9 +56,10 @@ type PlacedDocs = Iterable<readonly [id: string, path: string]>;
 /** The oldest document keeps the plain name, later ones get " (2)", " (3)", … So does a folder with the name of a file. */
 export function* uniqueSourceRelPaths(
   docs: readonly CorpusDocRef[],
-  { baseDir = SOURCES_DIR }: { baseDir?: string } = {},
+  { baseDir = SOURCES_DIR, taken }: { baseDir?: string; taken?: string } = {},
 ): PlacedDocs {
   const takeName = createNameTaker();
+  if (taken) takeName(taken, extensionStart);
   const placeFolder = createFolderPlaces(baseDir, takeName);
   const byAge = [...docs].sort((a, b) => a.createdAt - b.createdAt || compareText(a.id, b.id));
   for (const doc of byAge) {
@@ -104,8 +105,10 @@ export function* relatedCorpusRelPaths(matters: readonly RelatedMatterRef[]): Pl
     const folder = folders.get(id) ?? RELATED_MATTERS_DIR;
     const received = docs.filter((doc) => !doc.generated);
     const drafted = docs.filter((doc) => doc.generated).map(({ relativePath: _, ...doc }) => doc);
-    yield* uniqueSourceRelPaths(received, { baseDir: folder });
-    yield* uniqueSourceRelPaths(drafted, { baseDir: `${folder}/${RELATED_WORK_PRODUCT_DIR}` });
+    const workProduct = `${folder}/${RELATED_WORK_PRODUCT_DIR}`;
+    // Whoever sends files may call their folder so, too: those are no drafts of the firm, and lie in place of none.
+    yield* uniqueSourceRelPaths(received, { baseDir: folder, taken: workProduct });
+    yield* uniqueSourceRelPaths(drafted, { baseDir: workProduct });
   }
 }
 
