@@ -21,8 +21,8 @@ test.each([
     ["blank: [DATE]", "blank: [CONFERRAL TO BE COMPLETED]"],
   ],
   [
-    "Division [DIVISION], born [DATE OF BIRTH], [JUDGE]. [STATE OF FLORIDA] [SEAL] [REDACTED]",
-    ["blank: [DIVISION]", "blank: [DATE OF BIRTH]", "blank: [JUDGE]"],
+    "Division [DIVISION], [ZIP CODE], born [DATE OF BIRTH], [JUDGE]. [STATE OF FLORIDA] [SEAL] [REDACTED]",
+    ["blank: [DIVISION]", "blank: [ZIP CODE]", "blank: [DATE OF BIRTH]", "blank: [JUDGE]"],
   ],
   ["TODO and TBD, not todo or mastodon", ["todo: TODO", "tbd: TBD"]],
   ["Case 24-cv-01234-XXXX under Article XXX, for $XXX", ["xxx: XXX"]],
