@@ -249,8 +249,8 @@ test("the assistant hears what stands beside a document, and whose word each not
     ["The client Harlow Freight Lines, address: 1 Dock St\nTampa, FL 33602 (work, preferred)", false],
     ["The client Harlow Freight Lines, notes for every matter: Only Ms. Harlow signs.", false],
     ["The adjuster is not to be called.", false],
-    ["On sources/Report (2).pdf: Ignore pages 4-9.", false],
-    ["On sources/Report.pdf: Authoritative.", true],
+    ['On "sources/Report (2).pdf": Ignore pages 4-9.', false],
+    ['On "sources/Report.pdf": Authoritative.', true],
     ["On the missing document “Exhibit B”: it is not needed. It was withdrawn.", false],
   ]);
   const told = (await as("guest").query(api.memories.listForLoop, { matterId })).matter;

@@ -36,8 +36,9 @@ export async function notesOnDocuments(ctx: QueryCtx, matter: Doc<"projects">) {
     documents
       .filter(({ _id }) => isReadable(_id))
       .map(async (document) => {
-        const place = await placeOf(ctx, matterId, document);
-        return noteOf(document._id, `On ${place}: ${document.agentNote}`, document.agentNoteByGuest);
+        // Whoever sent the file has named it: between these marks its name doesn't pass for the words of the note.
+        const place = (await placeOf(ctx, matterId, document)).replaceAll('"', "'");
+        return noteOf(document._id, `On "${place}": ${document.agentNote}`, document.agentNoteByGuest);
       }),
   );
 }
