@@ -13,6 +13,8 @@ import { maybeNumber, texts } from "./schema/fields";
 const MAX_LISTED = 500;
 const MAX_NAMES = 20;
 const MAX_TEXT = 60_000;
+const MORE =
+  "This matter has more documents than are listed here. To find another one, call readDocument with its likely name below this matter's folder: the answer names those that come closest.";
 const NOT_RELATED = "That matter isn't joined to this one. Call listRelatedMatters for the ones that are.";
 
 const both = { matterId: v.string(), relatedMatterId: v.string() };
@@ -54,7 +56,8 @@ export const listDocuments = query({
     if (!related) return { error: NOT_RELATED };
     const { matter, relation } = related;
     const isReadable = await createReadable(ctx, matter);
-    const documents = (await readableFirst(ctx, matter)).filter(({ _id }) => isReadable(_id));
+    const found = await readableFirst(ctx, matter, MAX_LISTED + 1);
+    const documents = found.slice(0, MAX_LISTED).filter(({ _id }) => isReadable(_id));
     return {
       matterId: matter._id,
       name: matter.name,
@@ -64,21 +67,22 @@ export const listDocuments = query({
         const { documentClass, summary } = manifestLite ?? {};
         return { id: _id, filename, relativePath, fileType, status, pageCount, documentClass, summary };
       }),
+      ...(found.length > MAX_LISTED && { note: MORE }),
     };
   },
 });
 
-async function readableFirst(ctx: QueryCtx, matter: Doc<"projects">): Promise<Doc<"documents">[]> {
+async function readableFirst(ctx: QueryCtx, matter: Doc<"projects">, most: number): Promise<Doc<"documents">[]> {
   const ready = await ctx.db
     .query("documents")
     .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", "ready"))
     .filter((q) => q.eq(q.field("archivedAt"), undefined))
-    .take(MAX_LISTED);
-  if (ready.length === MAX_LISTED) return ready;
+    .take(most);
+  if (ready.length === most) return ready;
   const others = documentsOf(ctx, matter).filter((q) =>
     q.and(q.eq(q.field("archivedAt"), undefined), q.neq(q.field("status"), "ready")),
   );
-  return [...ready, ...(await others.take(MAX_LISTED - ready.length))];
+  return [...ready, ...(await others.take(most - ready.length))];
 }
 
 export const readDocument = query({

@@ -42,16 +42,21 @@ test("files of a joined matter are read along once a conflict across clients is 
   expect(await as("paralegal").query(api.relatedMattersAgent.list, { matterId })).toEqual([]);
 
   // A reply names files as they are called in the workspace.
-  await backend.run(async (ctx) => {
-    const file = { organizationId, matterId: made.matterId, fileType: "pdf" as const, sizeBytes: 1, storageKey: "a" };
-    const more = { status: "ready" as const, source: "upload" as const, uploadedBy: people.lead, updatedAt: 1 };
-    for (const filename of ["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]) {
-      await ctx.db.insert("documents", { ...file, ...more, filename });
-    }
-  });
+  const addFiles = (filenames: string[]) =>
+    backend.run(async (ctx) => {
+      const file = { organizationId, matterId: made.matterId, fileType: "pdf" as const, sizeBytes: 1, storageKey: "a" };
+      const more = { status: "ready" as const, source: "upload" as const, uploadedBy: people.lead, updatedAt: 1 };
+      for (const filename of filenames) await ctx.db.insert("documents", { ...file, ...more, filename });
+    });
+  await addFiles(["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]);
   const cited = { matterId, filenames: ["Lease.pdf", "Notice_ late.pdf", "NOTICEs.PDF", "Letter.pdf"] };
   const found = await lead.query(api.relatedMattersAgent.findCitedDocuments, cited);
   expect(found.map(({ filename }) => filename)).toEqual(["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]);
+  const list = { matterId, relatedMatterId: made.matterId };
+  expect(await lead.query(api.relatedMattersAgent.listDocuments, list)).not.toHaveProperty("note");
+  await addFiles(Array.from({ length: 498 }, (_, index) => `${index}.pdf`));
+  const listed = await lead.query(api.relatedMattersAgent.listDocuments, list);
+  expect(listed).toMatchObject({ documents: { length: 500 }, note: expect.stringContaining("more documents") });
 
   // Nobody has looked at a conflict with the client who comes in their place.
   const nextClient = await lead.mutation(api.parties.create, { organizationId, name: "Ostrava Cold Storage" });
