@@ -36,7 +36,7 @@ const open = (more: Partial<SidecarBackend> = {}) =>
     backend: { ...backend, ...more },
     programs: () => programs,
     tempFolder: join(folder, "work"),
-    reportCaught: (area) => expect.fail(area),
+    reportCaught: (area, reason) => reports.push({ area, step: reason }),
     reportError: (area, _error, ids) => reports.push({ area, ...(ids?.step && { step: ids.step }) }),
     now: () => time,
   });
@@ -85,6 +85,12 @@ test("a refused upload is not handed over; a queue that fails is asked less ofte
   const drain = open({ listWaiting });
   for (time = 0; time < 3 * HOUR_MS; time += HOUR_MS / 6) await drain.drainMatter("m1");
   expect(listWaiting).toHaveBeenCalledTimes(4);
+});
+
+test("a recording that this disk has no room for waits for another computer", async () => {
+  const listWaiting = async () => [{ documentId: "hearing", sizeBytes: Number.MAX_SAFE_INTEGER }];
+  await open({ listWaiting }).drainMatter("m1");
+  expect([attempts, reports]).toEqual([[], [{ area: "sidecar-drain-doc", step: "disk-full" }]]);
 });
 
 test("a program that hangs is ended", async () => {

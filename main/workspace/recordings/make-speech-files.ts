@@ -2,7 +2,7 @@
  * Recordings too large to be transcribed as they are wait for a small speech file, which this computer makes of them
  * while a window has their matter open.
  */
-import { mkdir, rm, stat } from "node:fs/promises";
+import { mkdir, rm, stat, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { errorDetail } from "../../../shared/error-detail";
 import { errorCode, messageOf, type ReportCaught, type ReportError } from "../../../shared/reports";
@@ -12,6 +12,8 @@ const INITIAL_DELAY_MS = 30_000;
 const DRAIN_INTERVAL_MS = 10 * 60_000;
 const MAX_BACKOFF_MS = 60 * 60_000;
 const MAX_ATTEMPTS = 6;
+/** Of the disk, beside the recording: people save their work meanwhile. */
+const KEPT_FREE_BYTES = 1024 ** 3;
 
 export type WaitingRecording = { documentId: string; sizeBytes: number };
 export type UploadTicket = { uploadUrl: string; storageKey: string; requiredHeaders: Record<string, string> };
@@ -88,10 +90,12 @@ export function createSidecarDrain({
     const { documentId } = recording;
     const before = failedDocuments.get(documentId);
     if (before && (before.count >= MAX_ATTEMPTS || !isDue(before, 1))) return;
-    await backend
-      .recordAttempt(documentId)
-      .catch((error) => reportError("sidecar-attempt-stamp", error, { documentId }));
     try {
+      // No failed attempt: after a few of those the recording is said to have no sound.
+      if (!(await hasRoomFor(recording))) return reportCaught("sidecar-drain-doc", "disk-full", { documentId });
+      await backend
+        .recordAttempt(documentId)
+        .catch((error) => reportError("sidecar-attempt-stamp", error, { documentId }));
       await makeSidecar(tools, matterId, recording);
       failedDocuments.delete(documentId);
     } catch (error) {
@@ -100,6 +104,15 @@ export function createSidecarDrain({
       const step = error instanceof SidecarStepError ? error.step : "unknown";
       reportError("sidecar-drain-doc", error, { documentId, step, msg: errorDetail(error) });
     }
+  }
+
+  /** Somebody from outside may send twenty gigabytes, which come here without anybody's asking. */
+  async function hasRoomFor({ documentId, sizeBytes }: WaitingRecording): Promise<boolean> {
+    await mkdir(tempFolder, { recursive: true, mode: 0o700 });
+    // What a crash has left there takes room as well.
+    await rm(join(tempFolder, documentId), { recursive: true, force: true });
+    const { bavail, bsize } = await statfs(tempFolder);
+    return bavail * bsize >= sizeBytes + KEPT_FREE_BYTES;
   }
 
   async function makeSidecar(
@@ -111,7 +124,6 @@ export function createSidecarDrain({
     const source = join(folder, "source.media");
     const log = (text: string) => console.log(`[sidecar-drain] ${documentId}: ${text}`);
     try {
-      await rm(folder, { recursive: true, force: true });
       // Other people of this computer may look into its temporary folder.
       await mkdir(folder, { recursive: true, mode: 0o700 });
       log(`downloading ${(sizeBytes / 1024 ** 3).toFixed(2)} GB source`);
