@@ -43,11 +43,17 @@ export type CorpusDocRef = {
 
 type RelatedMatterRef = { id: string; name: string; docs: CorpusDocRef[] };
 
+/** A Mac takes 1,024 bytes for a whole path, with all the folders above. One file that can't come ends every export. */
+const MAX_PATH_BYTES = 600;
+const isTooLong = (path: string) =>
+  path.length * 3 > MAX_PATH_BYTES && new TextEncoder().encode(path).length > MAX_PATH_BYTES;
+
 /** A document's place in the workspace before names that clash are told apart. */
 export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR): string {
-  const name = doc.relativePath?.trim() ? sanitizeRelPath(doc.relativePath) : sanitizePathSegment(doc.filename);
+  const path = sanitizeRelPath(doc.relativePath?.trim() ?? "");
   // The text of "Notes" lies at "Notes.txt", where there can be no folder.
-  return `${baseDir}/${name.replace(/\.txt(?=\/)/gi, "$&_") || sanitizePathSegment(doc.filename)}`;
+  const place = isTooLong(path) ? "" : path.replace(/\.txt(?=\/)/gi, "$&_");
+  return `${baseDir}/${place || sanitizePathSegment(doc.filename)}`;
 }
 
 /** A document's id and its place in the workspace. One after another, since a matter may hold very many. */
