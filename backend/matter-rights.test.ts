@@ -691,7 +691,7 @@ test("no text of an engagement letter is a guest's to read, whoever writes, copi
   expect([await quotedFrom(ids.guestsId), await quotedFrom(ids.revisedId)]).toEqual([[], []]);
 });
 
-test("a guest takes no name that the firm's letter had: a colleague may still write into his copy of it", async () => {
+test("what a colleague still writes into a copy of the firm's letter is no guest's to read", async () => {
   const { as, ids } = await openMatter();
   const { matterId } = ids;
   const lead = as("lead");
@@ -711,14 +711,33 @@ test("a guest takes no name that the firm's letter had: a colleague may still wr
     const paper = { ...file, fileType: "other" as const, sourcePath, storageKey: await keyFor(who) };
     return codeOf(as(who).mutation(api.documents.createGenerated, { ...paper, ...more }));
   };
+  // A guest can't wait for it there, also where only a disk takes the name for the same.
   expect(await save("stranger", {})).toBe("INVALID");
+  expect(await save("stranger", { sourcePath: "Generated Documents/letter.txt" })).toBe("INVALID");
   // Nor under another name first.
   const draft = { sourcePath: "Generated Documents/Draft.txt" };
   expect(await save("stranger", draft)).toBe("done");
   const renaming = { fromSourcePath: draft.sourcePath, toSourcePath: sourcePath, filename: "Letter.txt" };
   const rename = () => as("stranger").mutation(api.documents.renameGenerated, { matterId, ...renaming });
   expect(await rename()).toEqual({ renamed: false });
-  expect(await save("lead", { byPerson: true, base: { contentUpdatedAt } })).toBe("done");
+  // It goes into the paper under its new name, or becomes one of its own, as it does once the firm deletes the letter.
+  const byPerson = true;
+  expect(await save("lead", { byPerson, base: { contentUpdatedAt, contentHash: "terms" } })).toBe("done");
+  expect(await save("lead", { byPerson, base: { contentUpdatedAt: 0 } })).toBe("done");
+  for (const { _id: documentId, ...paper } of await lead.query(api.documents.listGenerated, { matterId })) {
+    if (paper.sourcePath === sourcePath) await lead.mutation(api.documents.deleteDocument, { documentId });
+    else await lead.mutation(api.intake.privilege.confirmPrivilege, { documentId, flag: "work_product" });
+  }
+  expect(await save("lead", { byPerson, base: { contentUpdatedAt } })).toBe("done");
+  // And when he has copied the file beside it.
+  const copy = {
+    sourcePath: "Generated Documents/Terms - Copy.txt",
+    base: { contentUpdatedAt: 0, contentHash: "terms" },
+  };
+  expect(await save("lead", { byPerson, ...copy })).toBe("done");
+  const papers = await lead.query(api.documents.listGenerated, { matterId });
+  expect(papers.map((paper) => paper.sourcePath)).toContain(sourcePath);
+  expect(papers.find((paper) => paper.sourcePath === copy.sourcePath)?.privilegeFlag).toBe("work_product");
   const seen = await as("stranger").query(api.documents.listGenerated, { matterId });
   expect(seen.map((paper) => paper.sourcePath)).toEqual([draft.sourcePath]);
   // Any other paper of theirs may come back after the firm has deleted it.

@@ -1,3 +1,4 @@
+import { diskKey } from "../../shared/disk-file-names";
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import type { DocumentRow } from "./documentRecords";
@@ -42,14 +43,19 @@ export async function findRenamed(
 }
 
 /**
- * Whether an engagement letter had this name. What a colleague still writes into an old copy of it is saved there, and
- * must not end beside a guest's paper, where the guest could read it.
+ * Whether an engagement letter had this name, or one that some disks take for the same. A colleague may still have it
+ * open: what he writes there is the letter's text, which must not end beside a guest's paper, where the guest could
+ * read it.
  */
 export async function hadLetter(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<boolean> {
-  const tombstones = await tombstonesAt(ctx, matterId, sourcePath).collect();
-  if (tombstones.length === 0) return false;
   const letters = await engagementPapers(ctx, matterId);
-  return tombstones.some(({ wasLetter, movedTo }) => wasLetter || (movedTo && letters.has(movedTo)));
+  if (letters.size === 0) return false;
+  const name = diskKey(sourcePath);
+  const tombstones = ctx.db.query("generatedTombstones").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+  for await (const { sourcePath: former, wasLetter, movedTo } of tombstones) {
+    if (diskKey(former) === name && (wasLetter || (movedTo && letters.has(movedTo)))) return true;
+  }
+  return false;
 }
 
 export async function removeTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {

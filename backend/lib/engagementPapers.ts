@@ -16,10 +16,18 @@ export const engagementPapers = async (ctx: QueryCtx, matterId: Id<"projects">) 
 export async function closeCopy(ctx: MutationCtx, original: Doc<"documents">, copyId: Id<"documents">): Promise<void> {
   const letters = original.matterId ? await lettersOf(ctx, original.matterId) : [];
   const letter = letters.find(({ documentId }) => documentId === original._id);
-  const matterId = letter && (await ctx.db.get(copyId))?.matterId;
+  await closeAs(ctx, letter, copyId);
+}
+
+/** To be called when a paper comes in that goes on from a letter, and nobody can say any more from which one. */
+export const closeSuccessor = async (ctx: MutationCtx, { _id, matterId }: Doc<"documents">): Promise<void> =>
+  closeAs(ctx, matterId && (await lettersOf(ctx, matterId)).at(-1), _id);
+
+async function closeAs(ctx: MutationCtx, letter: Doc<"engagementLetters"> | undefined, documentId: Id<"documents">) {
+  const matterId = letter && (await ctx.db.get(documentId))?.matterId;
   if (!matterId) return;
   const { feeArrangementId } = letter;
-  await ctx.db.insert("engagementLetters", { matterId, feeArrangementId, status: "superseded", documentId: copyId });
+  await ctx.db.insert("engagementLetters", { matterId, feeArrangementId, status: "superseded", documentId });
 }
 
 /** To be called when a paper gets other words: the client has neither been sent nor signed those. */

@@ -10,9 +10,9 @@ import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
 import { findRenamed, hadLetter, removeTombstone } from "../deletedDrafts";
-import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
+import { type DocumentRow, findGenerated, privilegeOf, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
-import { closeCopy, engagementPapers } from "../engagementPapers";
+import { closeCopy, closeSuccessor, engagementPapers } from "../engagementPapers";
 import { invalid, notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
@@ -70,13 +70,16 @@ export async function receivePaper(
   const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findNamesake(ctx, matter, paper));
   if (!wanted) {
-    if (byGuest && (await hadLetter(ctx, matter._id, paper.sourcePath))) {
-      return invalid("An earlier draft here had this name. Choose another one.");
-    }
+    const isOfLetter = await hadLetter(ctx, matter._id, paper.sourcePath);
+    if (byGuest && isOfLetter) return invalid("An earlier draft here had this name. Choose another one.");
     const madeFrom = byAgent ? await adoptDraft(ctx, matter, paper) : null;
     // The draft lies at this place now. The computer knows of no version of it there.
     if (madeFrom) return receivePaper(ctx, matter, user, { ...paper, base: { ...paper.base, ...madeFrom } });
-    return savePaper(ctx, matter, user, paper, null);
+    const saved = await savePaper(ctx, matter, user, paper, null);
+    const added = await findGenerated(ctx, matter._id, paper.sourcePath);
+    if (added && isOfLetter) await closeSuccessor(ctx, added);
+    else if (added && !byGuest) await keepClosed(ctx, added);
+    return saved;
   }
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
@@ -103,11 +106,25 @@ export async function receivePaper(
   const saved = await savePaper(ctx, matter, user, { ...own, sourcePath }, former);
   // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
   const kept = isOutsiders ? null : await findGenerated(ctx, matter._id, sourcePath);
-  if (kept) await ctx.db.patch(kept._id, { besides });
+  if (kept) await ctx.db.patch(kept._id, { besides, ...(!former && privilegeOf(wanted)) });
   if (kept && !former) await closeCopy(ctx, wanted, kept._id);
   // A time of no version of the firm's paper: the copy on the sender's computer gives way to the firm's text.
   const answer = isOutsiders ? { savedAs: baseName(sourcePath) } : {};
   return saved && { contentUpdatedAt: isOutsiders ? 0 : -saved.contentUpdatedAt, ...answer };
+}
+
+/** Somebody may have copied a file in its folder: what is closed to guests, or privileged, is so under any name. */
+async function keepClosed(ctx: MutationCtx, copy: DocumentRow): Promise<void> {
+  const { _id, matterId, contentHash } = copy;
+  if (!contentHash) return;
+  const same = ctx.db
+    .query("documents")
+    .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash));
+  for (const original of await same.collect()) {
+    if (original._id === _id) continue;
+    await closeCopy(ctx, original, _id);
+    await ctx.db.patch(_id, privilegeOf(original));
+  }
 }
 
 /** What `receivePaper` said of this file, for a computer that the answer hasn't reached. */
