@@ -41,6 +41,7 @@ test("documents never share a path, whatever their names are", () => {
     doc("f", "notes", 6, "1.2\\notes"),
     doc("g", "x.pdf", 7, "../../x.pdf"),
     doc("h", "Leaſe.pdf", 8),
+    doc("j", ".pdf", 8, ".Signed/.pdf"),
     doc("i", "deep.pdf", 9, `${`${"€".repeat(50)}/`.repeat(4)}deep.pdf`),
   ];
   expect(Object.fromEntries(uniqueSourceRelPaths(docs))).toEqual({
@@ -52,6 +53,7 @@ test("documents never share a path, whatever their names are", () => {
     f: "sources/1.2/notes (2)",
     g: "sources/_/_/x.pdf",
     h: "sources/Leaſe (4).pdf",
+    j: "sources/_.Signed/_.pdf",
     i: "sources/deep.pdf",
   });
 });
