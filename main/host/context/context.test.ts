@@ -183,6 +183,8 @@ test("a catalog of thousands stays short and says how much it leaves out", () =>
   expect(lines.slice(0, -1).join("").length).toBeLessThanOrEqual(9000);
   const sent = Array.from({ length: 3000 }, (_, index) => row(`${index}.pdf`, { isFromOutside: true }));
   expect(corpusOverview([...sent, row("Advice.pdf", { isPrivileged: true })])).toContain("PRIVILEGED");
+  const asked = row("From the client.pdf", { isFromOutside: true, source: "file_request" });
+  expect(corpusOverview([asked, row("Lease.pdf")])).toMatch(/From the client.*\n.*Lease/);
 });
 
 test.each([

@@ -52,9 +52,11 @@ export function corpusOverview(rows: readonly DocumentManifestRow[]): string | u
   const heads = versionHeads(rows.filter((row) => !row.isFromOutside).map((row) => row.manifest.filename));
   const lines: string[] = [];
   let chars = 0;
-  // However much others send, it leaves the firm's files their lines, and the marks that the firm has put on them.
-  const isSent = (row: DocumentManifestRow) => Number(row.isFromOutside === true);
-  for (const [index, row] of rows.toSorted((one, other) => isSent(one) - isSent(other)).entries()) {
+  // However much guests add, it leaves the firm's files their lines, and the marks that the firm has put on them. What
+  // the firm has asked for, and let in, is often what the next question is about.
+  const isAdded = ({ isFromOutside, source }: DocumentManifestRow) =>
+    Number(isFromOutside === true && source !== "file_request");
+  for (const [index, row] of rows.toSorted((one, other) => isAdded(one) - isAdded(other)).entries()) {
     const path = sourcePaths.get(row.documentId) ?? `${GENERATED_DIR}/${sanitizePathSegment(row.manifest.filename)}`;
     const line = overviewLine(row, path, index < OVERVIEW_FULL_LINES) + marksOf(row, heads);
     chars += line.length;
