@@ -143,8 +143,9 @@ export const findCitedDocuments = query({
     const related = matter && names.length > 0 ? await relatedMatters(ctx, matter) : [];
     const found = related.map(async ({ matter: other }) => {
       const documents = (await Promise.all(names.map((name) => documentsNamed(ctx, other, name)))).flat();
-      return documents.map(({ _id: documentId, filename, relativePath }) => {
-        return { documentId, filename, relatedMatterName: other.name, relativePath };
+      return documents.map(({ _id: documentId, filename, relativePath, source }) => {
+        const isDraft = source === "generated";
+        return { documentId, filename, relatedMatterName: other.name, relativePath, ...(isDraft && { isDraft }) };
       });
     });
     return (await Promise.all(found)).flat();

@@ -4,7 +4,7 @@ import { createContext, useContext, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { sanitizePathSegment, sanitizeRelPath } from "../../../shared/disk-file-names";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
-import { RELATED_MATTERS_DIR } from "../../../shared/workspace-paths";
+import { RELATED_MATTERS_DIR, RELATED_WORK_PRODUCT_DIR } from "../../../shared/workspace-paths";
 import type { DocumentMap } from "./citations";
 
 export const RELATED_CITE_RE = /\[(Related Matters\/[^\]\r\n"]*?\.[A-Za-z0-9]{2,5})(?=[\s\]:,;])/g;
@@ -15,6 +15,7 @@ export type CitedCandidate = {
   filename: string;
   relatedMatterName: string;
   relativePath?: string;
+  isDraft?: boolean;
 };
 
 /** The matter whose related matters are meant; there is none outside of a matter's chat. */
@@ -43,9 +44,13 @@ export function pickCitedDocument(path: string, candidates: readonly CitedCandid
       isOneName(sanitizePathSegment(relatedMatterName), matter) &&
       isOneName(sanitizePathSegment(filename), inner.at(-1) ?? ""),
   );
+  // A paper that was filed has the name of its draft.
+  const isOfDraft = inner.length === 2 && inner[0] === RELATED_WORK_PRODUCT_DIR;
+  const ofKind = matches.filter(({ isDraft = false }) => isDraft === isOfDraft);
+  const found = ofKind.length > 0 ? ofKind : matches;
   const isInPlace = ({ relativePath }: CitedCandidate) =>
     relativePath !== undefined && isOneName(sanitizeRelPath(relativePath), inner.join("/"));
-  return (matches.find(isInPlace) ?? matches[0])?.documentId;
+  return (found.find(isInPlace) ?? found[0])?.documentId;
 }
 
 export function useRelatedCiteIds(matterId: string | undefined, text: string): DocumentMap | undefined {

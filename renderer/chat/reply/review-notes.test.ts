@@ -62,4 +62,13 @@ test("a cited path under the related matters finds its matter by folder, then it
   expect(pickCitedDocument(cited, candidates)).toBe("placed");
   expect(pickCitedDocument(cited, candidates.slice(0, 2))).toBe("first");
   expect(pickCitedDocument("Related Matters/Complaint.pdf", candidates)).toBeUndefined();
+
+  const draft = { ...of("draft", "Acme Lease"), isDraft: true };
+  const [filed, drafted] = ["", "Work Product/"].map((folder) => `Related Matters/Acme Lease/${folder}Complaint.pdf`);
+  for (const both of [
+    [...candidates, draft],
+    [draft, ...candidates],
+  ]) {
+    expect([pickCitedDocument(`${drafted}`, both), pickCitedDocument(`${filed}`, both)]).toEqual(["draft", "first"]);
+  }
 });
