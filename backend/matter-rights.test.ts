@@ -27,6 +27,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.adoptedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.revisedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnSinceId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.sentTwiceId] }), EVERYBODY_ON_IT],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.evidenceId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.doubtedId] }), FIRM],
@@ -126,25 +127,22 @@ async function openMatter() {
     });
   const revisedId = await add(people.stranger);
   await versionByFirm(revisedId);
+  const putAside = (documentId: Id<"documents">, targetId: Id<"documents">) =>
+    backend.run((ctx) => {
+      const pair = { matterId, documentId, targetId, type: "duplicate_of" as const, confidence: 1 };
+      return ctx.db.insert("duplicateRelationships", { ...pair, decision: "skip" });
+    });
   const reliedOnId = await add(people.stranger);
-  await backend.run(async (ctx) => {
-    const pair = { matterId, documentId: firmsId, targetId: reliedOnId, type: "duplicate_of" as const, confidence: 1 };
-    await ctx.db.insert("duplicateRelationships", { ...pair, decision: "skip" });
-    await ctx.db.patch(matterId, { matterType: "pi", jurisdiction: "FL", incidentDate: "2026-05-04" });
-  });
+  await putAside(firmsId, reliedOnId);
+  // A third file has taken the place of the second.
+  const reliedOnSinceId = await add(people.stranger);
+  await putAside(reliedOnId, reliedOnSinceId);
+  await backend.run((ctx) =>
+    ctx.db.patch(matterId, { matterType: "pi", jurisdiction: "FL", incidentDate: "2026-05-04" }),
+  );
   // Of two copies that a guest sent the firm has put one aside.
   const sentTwiceId = await add(people.stranger);
-  const copyId = await add(people.stranger);
-  await backend.run((ctx) =>
-    ctx.db.insert("duplicateRelationships", {
-      matterId,
-      documentId: copyId,
-      targetId: sentTwiceId,
-      type: "duplicate_of",
-      confidence: 1,
-      decision: "skip",
-    }),
-  );
+  await putAside(await add(people.stranger), sentTwiceId);
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
@@ -220,6 +218,7 @@ async function openMatter() {
     firmsVersionId: await versionByFirm(firmsId),
     revisedId,
     reliedOnId,
+    reliedOnSinceId,
     sentTwiceId,
     evidenceId: await add(people.stranger, { evidenceStatus: "evidence" }),
     guestsId: await add(people.stranger),

@@ -43,14 +43,24 @@ export async function isGuestsOwn(
     const places = ctx.db.query(table).withIndex("by_document", (q) => q.eq("documentId", _id));
     if (await places.first()) return false;
   }
-  const replaced = ctx.db
-    .query("duplicateRelationships")
-    .withIndex("by_target", (q) => q.eq("targetId", _id))
-    .filter((q) => q.eq(q.field("decision"), "skip"));
-  for await (const { documentId } of replaced) {
-    if ((await ctx.db.get(documentId))?.uploadedBy !== userId) return false;
+  return !(await standsForFirms(ctx, _id, userId));
+}
+
+/** Whether the firm put a file of its own aside for this one, or for one of the guest's that has given way to this. */
+async function standsForFirms(ctx: QueryCtx, fileId: Id<"documents">, guestId: Id<"users">): Promise<boolean> {
+  const chain = new Set([fileId]);
+  // Whatever is added meanwhile has its turn, too, and each only once.
+  for (const targetId of chain) {
+    const replaced = ctx.db
+      .query("duplicateRelationships")
+      .withIndex("by_target", (q) => q.eq("targetId", targetId))
+      .filter((q) => q.eq(q.field("decision"), "skip"));
+    for await (const { documentId } of replaced) {
+      if ((await ctx.db.get(documentId))?.uploadedBy !== guestId) return true;
+      chain.add(documentId);
+    }
   }
-  return true;
+  return false;
 }
 
 /** Tells of a matter's documents which ones somebody from outside can still change, or take away again. */
