@@ -12,13 +12,17 @@ export type AddedFile = Pick<
   | "privilegeState"
   | "agentNote"
   | "agentNoteByGuest"
+  | "speakersNamedAt"
+  | "transcriptDocId"
+  | "transcriptPdfDocId"
+  | "evidenceLogDocId"
   | "_creationTime"
 >;
 
 /**
  * A guest may change what they added as one, until the firm relies on it: until it has written in it, said what it is or
- * is worth, cited it, put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for
- * the firm before has added much that isn't a guest's.
+ * is worth, cited it, put it among its exhibits or beside a person, said who speaks in it, made a transcript or a log of
+ * it, or put a file of its own aside for it. Somebody who worked for the firm before has added much that isn't a guest's.
  */
 export async function isGuestsOwn(
   ctx: QueryCtx,
@@ -31,6 +35,8 @@ export async function isGuestsOwn(
   if (uploadedBy !== userId || _creationTime < guestSince || document.isCitedByFirm) return false;
   if ((provenance && provenance !== "received") || evidenceStatus === "evidence") return false;
   if (privilegeState === "confirmed" || (agentNote && !agentNoteByGuest)) return false;
+  if (document.speakersNamedAt || document.transcriptDocId || document.transcriptPdfDocId) return false;
+  if (document.evidenceLogDocId) return false;
   const latest = await ctx.db
     .query("documentVersions")
     .withIndex("by_document", (q) => q.eq("documentId", _id))
