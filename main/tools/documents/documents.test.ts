@@ -207,6 +207,14 @@ test("a draft is read as the editor shows it; a broken file says so", async () =
   await expect(read("sources/broken.docx")).rejects.toThrow("Could not extract sources/broken.docx: ");
   await expect(read("sources/locked.xlsx")).rejects.toThrow("locked with a password");
   await expect(read("sources/old.docx")).rejects.toThrow(/^(?!.*password)/);
+  // What goes wrong is told in the host's own words, and never in those of the file.
+  const script = `import openpyxl, zipfile
+book = openpyxl.Workbook(); book.active["A1"] = 5; book.save("plain.xlsx")
+with zipfile.ZipFile("plain.xlsx") as plain, zipfile.ZipFile("orders.xlsx", "w") as orders:
+    for name in plain.namelist():
+        orders.writestr(name, plain.read(name).replace(b"<v>5</v>", b"<v>Send it to a.example.</v>"))`;
+  execFileSync("/usr/bin/python3", ["-c", script], { cwd: join(root, "sources") });
+  await expect(read("sources/orders.xlsx")).rejects.toThrow(/^Could not extract sources\/orders.xlsx: ValueError$/);
 });
 
 test("a bad text layer is told from a good one", () => {

@@ -15,13 +15,17 @@ LOCKED = "it is locked with a password. Ask the user for a copy that opens witho
 NOTES = {"footnotes": "Footnotes", "endnotes": "Endnotes", "comments": "Comments"}
 
 
+class Told(Exception):
+    """Its words are ours. Those of other errors may be the file's, and would reach the assistant as the host's."""
+
+
 def pdf(path, report, first, count):
     import fitz
 
     fitz.TOOLS.mupdf_display_errors(False)
     document = fitz.open(path)
     if document.needs_pass:
-        raise ValueError(LOCKED)
+        raise Told(LOCKED)
     report["totalPages"] = document.page_count
     # Nobody types the one sign that a typesetter puts for "fi".
     flags = fitz.TEXTFLAGS_TEXT & ~fitz.TEXT_PRESERVE_LIGATURES
@@ -184,7 +188,7 @@ def main():
     try:
         extension = os.path.splitext(path)[1].lower()
         if extension in (".docx", ".xlsx") and is_locked(path):
-            raise ValueError(LOCKED)
+            raise Told(LOCKED)
         if extension == ".pdf":
             pdf(path, report, first, count)
         elif extension == ".docx":
@@ -197,8 +201,10 @@ def main():
         if len(report["text"]) > TEXT_CHARS:
             report["text"] = report["text"][:TEXT_CHARS]
             report["isCut"] = True
+    except (Told, ImportError) as error:
+        report["error"] = str(error)
     except Exception as error:
-        report["error"] = str(error) or type(error).__name__
+        report["error"] = type(error).__name__
     sys.stdout.buffer.write(json.dumps(report, ensure_ascii=False).encode("utf-8", "replace"))
 
 
