@@ -335,6 +335,36 @@ test("names that somebody gives to voices outlast a proposal that was still bein
   expect(speakers).toMatchObject({ status: "confirmed", speakers: names });
 });
 
+test("what was made from a recording isn't taken for the words of the one that replaces it", async () => {
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
+  await upload("lead", "Call.mp4");
+  await settle();
+  const documentId = (await list())[0]?._id as Id<"documents">;
+  await as("lead").mutation(api.avSpeakers.confirm, { documentId, names: [{ key: "spk_0", name: "Ruth", role: "" }] });
+  const sound = { needed: false, attempts: 1, audioKeys: ["old.ogg"], segmentOffsetsSec: [0] };
+  await backend.run((ctx) =>
+    ctx.db.patch(documentId, { sidecar: sound, transcriptDocId: documentId, evidenceLogDocId: documentId }),
+  );
+  const file = { matterId, filename: "Call.mp4", sizeBytes: 300 * 1024 ** 2 };
+  const ticket = { ...file, contentType: "video/mp4", kind: "generated" as const };
+  const storageKey = await as("lead").mutation(internal.storage.issueForMatter, ticket);
+  const revision = { documentId, oldTextExcerpt: "" };
+  const paper = {
+    ...file,
+    fileType: "video" as const,
+    storageKey,
+    sourcePath: "Generated Documents/Call.mp4",
+    revision,
+  };
+  await as("lead").mutation(api.documents.createGenerated, paper);
+  const replaced = await backend.run((ctx) => ctx.db.get(documentId));
+  expect(replaced).toMatchObject({ storageKey, sidecar: { needed: true, attempts: 0 } });
+  expect(replaced).not.toHaveProperty("evidenceLogDocId");
+  expect(await as("lead").query(api.avSpeakers.forDocument, { documentId })).toBeNull();
+  // From then on the transcript is an old one, and is written anew when somebody asks for it.
+  expect(replaced?.speakersNamedAt).toBe(replaced?.contentUpdatedAt);
+});
+
 test("nobody registers a file that wasn't uploaded for them", async () => {
   const { as, matterId, ticketFor } = await openFiles();
   const { storageKey } = await ticketFor("lead", "Order.pdf");

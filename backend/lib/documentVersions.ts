@@ -3,6 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { leavePairs } from "./duplicateDocuments";
 import { reopenEngagement } from "./engagementPapers";
+import { needsSpeechFile } from "./largeRecordings";
 import { startIngest } from "./reading/startReading";
 
 type DocumentRow = Doc<"documents">;
@@ -49,20 +50,39 @@ export async function addVersion(
     pdfRenditionStatus: undefined,
     pdfRenditionKey: undefined,
     imageRenditionKey: undefined,
+    ...(await forgetSound(ctx, document, content, now)),
   });
   // Else a file could still be put aside as the copy of one that says something else now.
   await leavePairs(ctx, document);
   await reopenEngagement(ctx, document);
   // Nobody needs to be told of their own change.
   if (!facts.byAgent) await noteViewed(ctx, document, facts.actorUserId, now);
-  const renditions = [document.pdfRenditionKey, document.imageRenditionKey].filter((key) => key !== undefined);
-  if (renditions.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: renditions });
+  const { pdfRenditionKey, imageRenditionKey, sidecar } = document;
+  const made = [pdfRenditionKey, imageRenditionKey, ...(sidecar?.audioKeys ?? [])].filter((key) => key !== undefined);
+  if (made.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: made });
   const verdicts = ctx.db.query("docQuality").withIndex("by_document", (q) => q.eq("documentId", document._id));
   for (const verdict of await verdicts.collect()) await ctx.db.delete(verdict._id);
   const reports = ctx.db.query("citationReports").withIndex("by_document", (q) => q.eq("documentId", document._id));
   for (const report of await reports.collect()) await ctx.db.patch(report._id, { recheckingSince: Date.now() });
   await startIngest(ctx, document._id);
   return versionId;
+}
+
+/** Who speaks in a recording, and what was taken out of it to be written down, says nothing of another one. */
+async function forgetSound(
+  ctx: MutationCtx,
+  { _id, fileType, transcriptDocId, transcriptPdfDocId }: DocumentRow,
+  { sizeBytes }: NewContent,
+  now: number,
+): Promise<Partial<DocumentRow>> {
+  const speakers = ctx.db.query("avSpeakers").withIndex("by_document", (q) => q.eq("documentId", _id));
+  for (const row of await speakers.collect()) await ctx.db.delete(row._id);
+  return {
+    sidecar: needsSpeechFile({ fileType, sizeBytes }) ? { needed: true, attempts: 0 } : undefined,
+    evidenceLogDocId: undefined,
+    // The papers are made anew when somebody asks for them.
+    ...((transcriptDocId || transcriptPdfDocId) && { speakersNamedAt: now }),
+  };
 }
 
 /** Since when the user knows the document: lists mark what has changed after it. */
