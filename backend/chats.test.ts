@@ -385,6 +385,15 @@ test("a guest puts a chat aside that they began, and deletes nothing of what the
   expect(tried).toEqual(["FORBIDDEN", "FORBIDDEN", "done", "done"]);
 });
 
+test("what guests leave waiting in a chat keeps nobody of the firm from asking there", async () => {
+  const { as, ask, chatId } = await openChat({ guestAsks: true });
+  const wait = () => codeOf(as("guest").mutation(api.chats.queueUserMessage, { chatId, content: "a".repeat(890_000) }));
+  const answers = [];
+  for (let count = 0; count < 12; count++) answers.push(await wait());
+  expect(new Set(answers)).toEqual(new Set(["done", "INVALID"]));
+  await ask("lead", "When?");
+});
+
 test("a guest's chats leave room in the lists for the firm's", async () => {
   const { backend, as, matterId, organizationId, people } = await openChat({ guestAsks: true });
   await backend.run(async (ctx) => {

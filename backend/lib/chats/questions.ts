@@ -7,6 +7,7 @@ import { nameOfActor } from "../namesakes";
 import { audit } from "../writeAudit";
 import { refuseTooLong } from "./questionLength";
 import { markOfGuest, nextOrder } from "./replies";
+import { refuseMoreByGuests } from "./waitingQuestions";
 
 type Message = Doc<"chatMessages">;
 
@@ -20,6 +21,8 @@ export async function storeQuestion(
   if (!content.trim()) return invalid("The message is empty.");
   refuseTooLong(content);
   const { _id: chatId, matterId } = chat;
+  const mark = await markOfGuest(ctx, chat);
+  if (mark.byGuest && more.queued) await refuseMoreByGuests(ctx, chatId);
   // Whoever gave it no name still has to find it again.
   const title = chat.title || chatTitle(content.trim());
   if (!chat.title) await ctx.db.patch(chatId, { title });
@@ -36,7 +39,7 @@ export async function storeQuestion(
     updatedAt: Date.now(),
     authorUserId: user._id,
     authorName: await nameOfActor(ctx, { actorUserId: user._id, organizationId: chat.organizationId }),
-    ...(await markOfGuest(ctx, chat)),
+    ...mark,
     ...more,
   });
 }

@@ -1,7 +1,8 @@
 /** Questions and notes that wait in a chat until the assistant has time for them. */
+import { getDocumentSize } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { refuse } from "../errors";
+import { invalid, refuse } from "../errors";
 import { firstAfter, nextOrder } from "./replies";
 
 type Message = Doc<"chatMessages">;
@@ -12,6 +13,17 @@ export async function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Me
     .withIndex("by_chat_queued", (q) => q.eq("chatId", id).eq("queued", true))
     .collect();
   return waiting.sort((a, b) => a.orderAt - b.orderAt);
+}
+
+const MOST_BY_GUESTS = 100;
+const MOST_BYTES_BY_GUESTS = 1_000_000;
+
+/** Whoever asks in the chat moves all that waits there below the reply: more than one call can read would close it. */
+export async function refuseMoreByGuests(ctx: QueryCtx, id: Id<"chats">): Promise<void> {
+  const theirs = (await queuedMessages(ctx, id)).filter(({ byGuest }) => byGuest);
+  const bytes = theirs.reduce((sum, message) => sum + getDocumentSize(message), 0);
+  if (theirs.length >= MOST_BY_GUESTS || bytes > MOST_BYTES_BY_GUESTS)
+    invalid("Too much waits here already. Write again once Tolvo has answered.");
 }
 
 /** Every window of its writer sees a waiting question, and each of them may come to ask it. */
