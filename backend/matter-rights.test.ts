@@ -738,6 +738,9 @@ test("what a colleague still writes into a copy of the firm's letter is no guest
     base: { contentUpdatedAt: 0, contentHash: "terms" },
   };
   expect(await save("lead", { byPerson, ...copy })).toBe("done");
+  // A colleague may have changed the letter before that copy arrives.
+  expect(await save("lead", { byPerson, sourcePath: toSourcePath })).toBe("done");
+  expect(await save("lead", { byPerson, ...copy, sourcePath: "Generated Documents/Mine.txt" })).toBe("done");
   const papers = await lead.query(api.documents.listGenerated, { matterId });
   expect(papers.map((paper) => paper.sourcePath)).toContain(sourcePath);
   expect(papers.find((paper) => paper.sourcePath === copy.sourcePath)?.privilegeFlag).toBe("work_product");

@@ -76,9 +76,8 @@ export async function receivePaper(
     // The draft lies at this place now. The computer knows of no version of it there.
     if (madeFrom) return receivePaper(ctx, matter, user, { ...paper, base: { ...paper.base, ...madeFrom } });
     const saved = await savePaper(ctx, matter, user, paper, null);
-    const added = await findGenerated(ctx, matter._id, paper.sourcePath);
-    if (added && isOfLetter) await closeSuccessor(ctx, added);
-    else if (added && !byGuest) await keepClosed(ctx, added);
+    const added = isOfLetter && (await findGenerated(ctx, matter._id, paper.sourcePath));
+    if (added) await closeSuccessor(ctx, added);
     return saved;
   }
 
@@ -111,20 +110,6 @@ export async function receivePaper(
   // A time of no version of the firm's paper: the copy on the sender's computer gives way to the firm's text.
   const answer = isOutsiders ? { savedAs: baseName(sourcePath) } : {};
   return saved && { contentUpdatedAt: isOutsiders ? 0 : -saved.contentUpdatedAt, ...answer };
-}
-
-/** Somebody may have copied a file in its folder: what is closed to guests, or privileged, is so under any name. */
-async function keepClosed(ctx: MutationCtx, copy: DocumentRow): Promise<void> {
-  const { _id, matterId, contentHash } = copy;
-  if (!contentHash) return;
-  const same = ctx.db
-    .query("documents")
-    .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash));
-  for (const original of await same.collect()) {
-    if (original._id === _id) continue;
-    await closeCopy(ctx, original, _id);
-    await ctx.db.patch(_id, privilegeOf(original));
-  }
 }
 
 /** What `receivePaper` said of this file, for a computer that the answer hasn't reached. */
@@ -228,6 +213,7 @@ async function savePaper(
       },
       { source: byGuest ? "user_upload" : "generated", byAgent },
     ));
+  if (!known && !byGuest && base?.contentHash) await keepClosed(ctx, matter._id, base.contentHash, documentId);
   await saveStructure(ctx, documentId, draftStructure);
   const reply = origin.generatedFromMessageId;
   // Somebody has changed the Word file itself: what it says now is read before the open draft hears of it.
@@ -253,6 +239,31 @@ async function savePaper(
   const saved = await ctx.db.get(documentId);
   return saved && { contentUpdatedAt: contentTimeOf(saved), ...(isLearnedFrom && { isLearnedFrom }) };
 }
+
+/** Somebody may have copied a file in its folder: what is closed to guests, or privileged, is so under any name. */
+async function keepClosed(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  contentHash: string,
+  copyId: Id<"documents">,
+): Promise<void> {
+  const same = ctx.db
+    .query("documents")
+    .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash));
+  for (const original of await same.collect()) await ctx.db.patch(copyId, privilegeOf(original));
+  for (const letterId of await engagementPapers(ctx, matterId)) {
+    const letter = letterId && (await ctx.db.get(letterId));
+    if (letter && (await hasSaid(ctx, letter, contentHash))) return closeCopy(ctx, letter, copyId);
+  }
+}
+
+/** Whether this was the paper's text, also before its last change. */
+const hasSaid = async (ctx: MutationCtx, { _id }: DocumentRow, contentHash: string): Promise<boolean> =>
+  (await ctx.db
+    .query("documentVersions")
+    .withIndex("by_document", (q) => q.eq("documentId", _id))
+    .filter((q) => q.eq(q.field("contentHash"), contentHash))
+    .first()) !== null;
 
 /** All drafts of a matter are read together when it is closed or shown on Today: a guest's must leave room. */
 const MOST_BY_GUEST = 500;
