@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { openWindow } from "./application";
 import { goTo } from "./matter";
@@ -51,7 +51,8 @@ test("a lawyer finds a client, writes down what is known, shares a paper with it
   await page.getByText("No closed clients.").waitFor();
   await goTo(page, "#/matters?new=1");
   await page.getByRole("dialog", { name: "New matter" }).waitFor();
-  expect(page.url()).not.toContain("new=1");
+  // A reload must not open it again.
+  await page.waitForURL(/#\/matters$/);
 });
 
 async function dropOnLibrary(page: Page, { name, text }: { name: string; text: string }): Promise<void> {
