@@ -83,7 +83,7 @@ async function openSite(...urls: string[]) {
     await lead.mutation(api.companySites.setSiteForMatter, { matterId, partyId, url, comment: "" });
   }
   await settle(1);
-  return { lead, settle, read, paths, matterId, partyId };
+  return { backend, lead, settle, read, paths, matterId, partyId };
 }
 
 test("a company's site is read again each week, and only what changed is taken anew", async () => {
@@ -175,12 +175,25 @@ test("without a model the site speaks for itself, until there is one", async () 
   expect(await read()).toMatchObject({ runChanged: 1, brief: { text: "Summary 1" } });
 });
 
+test("a page whose reading was cut off is read all the same", async () => {
+  site.set("/", "We haul freight.");
+  const { backend, settle } = await openSite("harlow.example");
+  const findPage = () => backend.run((ctx) => ctx.db.query("documents").unique());
+  const page = await findPage();
+  expect(page?.status).toBe("ready");
+  // As the end of the program leaves it.
+  if (page) await backend.run((ctx) => ctx.db.patch(page._id, { status: "processing" }));
+  await settle(3 * 60_000);
+  expect((await findPage())?.status).toBe("ready");
+});
+
 test("two sites on one host keep their pages apart", async () => {
   site
     .set("/", "Freight.")
     .set("/retail", "Shops. Go to /retail/hours or to /about")
     .set("/retail/hours", "Nine to five.");
-  const { lead, read, paths, settle, ...place } = await openSite("harlow.example", "harlow.example/retail");
+  const { lead, read, paths, matterId, partyId } = await openSite("harlow.example", "harlow.example/retail");
+  const place = { matterId, partyId };
   const retail = ["hours", "index"].map((name) => `Website/harlow.example/retail/${name}.txt`);
   expect(await paths()).toEqual(["Website/harlow.example/index.txt", ...retail]);
   expect(await read("harlow.example/retail")).toMatchObject({ pageCount: 2 });

@@ -11,6 +11,7 @@ import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/companySites/sites";
 import { eraseDocument } from "./lib/erase";
 import { askResearch } from "./lib/gateway";
 import { writeObject } from "./lib/objectStorage";
+import { startIngest } from "./lib/reading/startReading";
 import { texts } from "./schema/fields";
 
 const WEEK_MS = 7 * DAY_MS;
@@ -202,7 +203,7 @@ export const finish = internalMutation({
         updatedAt: now,
         webCapture: { capturedAt: now, finalUrl: url, itemId: storageKey },
       });
-      await ctx.scheduler.runAfter(0, internal.ingest.run, { documentId });
+      await startIngest(ctx, documentId);
     }
     const summary = brief && { ...brief, sites: [hostOf(site.url)], pageCount: names.length, createdAt: now };
     await ctx.db.patch(siteId, {
