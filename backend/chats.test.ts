@@ -394,16 +394,6 @@ test("what guests leave waiting in a chat keeps nobody of the firm from asking t
   await ask("lead", "When?");
 });
 
-test("a guest's chats leave room in the lists for the firm's", async () => {
-  const { backend, as, matterId, organizationId, people } = await openChat({ guestAsks: true });
-  await backend.run(async (ctx) => {
-    const chat = { organizationId, matterId, ownerId: people.guest, updatedAt: 1 };
-    for (let count = 1; count < 300; count++) await ctx.db.insert("chats", chat);
-  });
-  const begin = (who: Person) => codeOf(as(who).mutation(api.chats.createChat, { matterId }));
-  expect([await begin("guest"), await begin("guest"), await begin("lead")]).toEqual(["done", "INVALID", "done"]);
-});
-
 test("an outsider's computer tells of its checks only below an answer that they got themselves", async () => {
   const { as, chatId, matterId, ask, tail } = await openChat({ guestAsks: true });
   const answer = async (who: Person) => {

@@ -17,7 +17,7 @@ import {
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { carryOn } from "./lib/chats/carryOn";
 import { previewOf } from "./lib/chats/chatPreview";
-import { chatsOfMatter, isOwnChat, mayDeleteChat, refuseMoreByGuest, toChatRows } from "./lib/chats/chatRows";
+import { chatsOfMatter, isOwnChat, mayDeleteChat, toChatRows } from "./lib/chats/chatRows";
 import { addEarlier, noteSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
 import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
@@ -196,7 +196,6 @@ export const createChat = mutation({
   handler: async (ctx, { matterId, title }) => {
     const matter = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);
-    await refuseMoreByGuest(ctx, matter, user._id);
     // It stands in the matter's log once something is asked in it.
     return ctx.db.insert("chats", {
       organizationId: matter.organizationId,

@@ -1,14 +1,9 @@
 /** A matter's chats as lists show them. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { currentUser, findOrg, findRecord, isGuest } from "../../access";
-import { invalid } from "../errors";
+import { currentUser, findOrg, findRecord } from "../../access";
 import { isFavorite } from "../favorites";
 import { nameOfActor } from "../namesakes";
-
-const MOST_LISTED = 1000;
-/** In every list of a matter's chats the newest stand: a guest's leave room for the firm's. */
-const MOST_BY_GUEST = 300;
 
 export async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"chats">[]> {
   const matter = await findRecord(ctx, "read", "projects", id);
@@ -17,13 +12,7 @@ export async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"cha
     .query("chats")
     .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
     .order("desc")
-    .take(MOST_LISTED);
-}
-
-export async function refuseMoreByGuest(ctx: QueryCtx, matter: Doc<"projects">, userId: Id<"users">): Promise<void> {
-  if (!(await isGuest(ctx, matter))) return;
-  const theirs = (await chatsOfMatter(ctx, matter._id)).filter(({ ownerId }) => ownerId === userId);
-  if (theirs.length >= MOST_BY_GUEST) invalid("Guests can't begin more chats here. Go on in one of yours.");
+    .take(1000);
 }
 
 /** Who began a chat and the firm's admins; the others may only add to it. */
