@@ -48,13 +48,14 @@ test("files of a joined matter are read along once a conflict across clients is 
       const more = { status: "ready" as const, source: "upload" as const, uploadedBy: people.lead, updatedAt: 1 };
       for (const filename of filenames) await ctx.db.insert("documents", { ...file, ...more, filename });
     });
-  await addFiles(["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]);
-  const cited = { matterId, filenames: ["Lease.pdf", "Notice_ late.pdf", "NOTICEs.PDF", "Letter.pdf"] };
+  const names = ["Lease.pdf", "Notice: late.pdf", "Notices.pdf", ".Signed.pdf"];
+  await addFiles(names);
+  const cited = { matterId, filenames: ["Lease.pdf", "Notice_ late.pdf", "NOTICEs.PDF", "_.Signed.pdf", "Letter.pdf"] };
   const found = await lead.query(api.relatedMattersAgent.findCitedDocuments, cited);
-  expect(found.map(({ filename }) => filename)).toEqual(["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]);
+  expect(found.map(({ filename }) => filename)).toEqual(names);
   const list = { matterId, relatedMatterId: made.matterId };
   expect(await lead.query(api.relatedMattersAgent.listDocuments, list)).not.toHaveProperty("note");
-  await addFiles(Array.from({ length: 498 }, (_, index) => `${index}.pdf`));
+  await addFiles(Array.from({ length: 497 }, (_, index) => `${index}.pdf`));
   const listed = await lead.query(api.relatedMattersAgent.listDocuments, list);
   expect(listed).toMatchObject({ documents: { length: 500 }, note: expect.stringContaining("more documents") });
 

@@ -1,6 +1,7 @@
 /** Turns any name into a file name that Windows, Mac and Linux take, and numbers those that would be the same. */
 
-const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+/** Names of devices, and a dot at the beginning: it hides a file on most disks, and leaves it out of lists and exports. */
+const NO_PLAIN_NAME = /^(?:\.|(?:con|prn|aux|nul|com[1-9]|lpt[1-9])\s*(?:\.|$))/i;
 /** Disks take 255 bytes. The rest is room for a number, and for the endings of a text and of a download. */
 const MAX_SEGMENT_BYTES = 240;
 const MAX_EXTENSION_CHARS = 10;
@@ -12,7 +13,7 @@ export function sanitizePathSegment(segment: string): string {
     .trim()
     .replace(/[. ]+$/, "");
   if (clean === "") return "_";
-  return shortenSegment(DEVICE_NAME.test(clean.split(".", 1)[0]?.trimEnd() ?? "") ? `_${clean}` : clean);
+  return shortenSegment(NO_PLAIN_NAME.test(clean) ? `_${clean}` : clean);
 }
 
 /** Keeps the extension. A page of a web site, or a file named in another script, may bring a name that no disk takes. */

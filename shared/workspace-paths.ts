@@ -53,8 +53,7 @@ export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR):
   const path = sanitizeRelPath(doc.relativePath?.trim() ?? "");
   // The text of "Notes" lies at "Notes.txt", where there can be no folder.
   const place = isTooLong(path) ? "" : path.replace(/\.txt(?=\/)/gi, "$&_");
-  // What begins with a dot is hidden on most disks, and left out of lists and exports.
-  return `${baseDir}/${(place || sanitizePathSegment(doc.filename)).replace(/(?<![^/])\./g, "_.")}`;
+  return `${baseDir}/${place || sanitizePathSegment(doc.filename)}`;
 }
 
 /** A document's id and its place in the workspace. One after another, since a matter may hold very many. */
