@@ -20,6 +20,10 @@ test("a matter is opened after a look at its conflicts, and leaves a colleague's
   await page.getByRole("button", { name: "Create matter" }).click();
   await page.getByText("This person is the firm's client on another matter.").first().waitFor();
   await expectAccessible(page, "the conflicts");
+  await page.getByRole("button", { name: "Back", exact: true }).click();
+  await page.getByRole("textbox", { name: "Matter name" }).and(page.locator(":focus")).waitFor();
+  await expect.poll(() => client.inputValue()).toMatch(/^Calloway Farms/);
+  await page.getByRole("button", { name: "Create matter" }).click();
   await page.getByLabel("Resolution").fill("Another Elena Reyes, born 1951.");
   await page.getByRole("button", { name: "Record & create matter" }).click();
   await page.getByLabel("Priya Raman").check();

@@ -9,9 +9,9 @@ import { NAME_MAX } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
 /** What the matter is, who it is for and where it is heard; a legal department is asked in its own words. */
-export const DetailsForm = ({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient: boolean }) => (
+export const DetailsForm = ({ flow }: { flow: NewMatter }) => (
   <>
-    {flow.inHouse ? <InHouseForm flow={flow} /> : <FirmForm flow={flow} hasPresetClient={hasPresetClient} />}
+    {flow.inHouse ? <InHouseForm flow={flow} /> : <FirmForm flow={flow} />}
     {flow.isStaff && (
       <CheckBox
         checked={flow.form.isTest}
@@ -34,7 +34,7 @@ const Columns = ({ children }: { children: ReactNode }) => (
   </div>
 );
 
-function FirmForm({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient: boolean }) {
+function FirmForm({ flow }: { flow: NewMatter }) {
   const { form, change } = flow;
   const disabled = !flow.client;
   const isObserver = form.firmRole === "observer";
@@ -52,7 +52,8 @@ function FirmForm({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient:
               organizationId={flow.organizationId}
               value={flow.client}
               onChange={flow.pickClient}
-              autoFocus={!hasPresetClient}
+              // While it has the focus it shows what is typed, so that a chosen client would seem to be gone.
+              autoFocus={!flow.client}
               roleFilter="client"
             />
           )}
@@ -62,7 +63,7 @@ function FirmForm({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient:
           maxLength={NAME_MAX}
           placeholder="Alvarez v. Benton"
           disabled={disabled}
-          data-first-focus={hasPresetClient ? "" : undefined}
+          data-first-focus={flow.client ? "" : undefined}
           value={form.name}
           onChange={(name) => change({ name })}
         />

@@ -62,7 +62,7 @@ export function NewMatterModal(props: NewMatterProps) {
           {next("Create matter", inHouse ? "Creating…" : "Checking…", flow.canCreate)}
         </>
       ),
-      children: <DetailsForm flow={flow} hasPresetClient={props.initialClientId !== undefined} />,
+      children: <DetailsForm flow={flow} />,
     },
     conflicts: {
       eyebrow: "Matter",
