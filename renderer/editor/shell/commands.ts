@@ -1,6 +1,7 @@
-/** Moves a block of the paper up or down, and clears formatting without deciding on what the assistant proposes. */
+/** Moves a block, adds to a table, and clears formatting without deciding on what the assistant proposes. */
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
+import { selectedRect, TableMap } from "@tiptap/pm/tables";
 import { SwapStep } from "../../../shared/editor/swap-step";
 import { isSuggestionMark } from "../../../shared/editor/text-marks";
 
@@ -18,6 +19,22 @@ export function moveBlock(editor: Editor, direction: -1 | 1): void {
   const moved = direction < 0 ? start : start + second.nodeSize;
   editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(moved + 1))).scrollIntoView());
   editor.view.focus();
+}
+
+/** The caret goes along, for what is typed next belongs there: into the row's first cell, or the next one of its row. */
+export function addToTable(editor: Editor, what: "row" | "column"): void {
+  const { tableStart, top, bottom, right } = selectedRect(editor.state);
+  const chain = editor.chain().focus();
+  (what === "row" ? chain.addRowAfter() : chain.addColumnAfter())
+    .command(({ tr }) => {
+      const table = tr.doc.nodeAt(tableStart - 1);
+      if (!table) return false;
+      const cell = TableMap.get(table).positionAt(what === "row" ? bottom : top, what === "row" ? 0 : right, table);
+      tr.setSelection(TextSelection.near(tr.doc.resolve(tableStart + cell + 1)));
+      return true;
+    })
+    .scrollIntoView()
+    .run();
 }
 
 /** Proposals stay: without their marks the text would change before anybody has decided. */

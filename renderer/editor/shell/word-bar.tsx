@@ -33,7 +33,7 @@ import type { ReactNode } from "react";
 import { commandKey } from "../../platform/shortcuts";
 import { enterHead } from "../page/blank-heads";
 import { listOf } from "../page/word-lists";
-import { clearFormatting, moveBlock } from "./commands";
+import { addToTable, clearFormatting, moveBlock } from "./commands";
 import { Menu, MenuItem, MenuSeparator } from "./menu";
 
 type Chain = ReturnType<Editor["chain"]>;
@@ -212,13 +212,13 @@ function MoreMenu({ editor, act, isInTable }: MoreProps) {
         {...ofTable}
         icon={<BetweenHorizontalStart />}
         label="Table: add row below"
-        onSelect={act((chain) => chain.addRowAfter())}
+        onSelect={() => addToTable(editor, "row")}
       />
       <MenuItem
         {...ofTable}
         icon={<BetweenVerticalStart />}
         label="Table: add column after"
-        onSelect={act((chain) => chain.addColumnAfter())}
+        onSelect={() => addToTable(editor, "column")}
       />
       <MenuItem
         {...ofTable}
