@@ -3,6 +3,8 @@ import { parseAsync, renderDocument } from "docx-preview";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 import { readStyles } from "../../../shared/editor/word-styles";
 import { isOn } from "../../../shared/word/paragraphs";
+import { hangLabels } from "./hang-labels";
+import { inheritEdges, type SectionedText } from "./inherit-edges";
 import { closeUp, hangNumbers, type ListLevel, mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { NUMBERS_STYLE, numberParagraphs } from "./number-paragraphs";
@@ -59,11 +61,14 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   );
   const ownStyles = readStyles(wordStyles);
   closeUp(elements, (style) => ownStyles.first(style, "w:pPr", "w:contextualSpacing", isOn) ?? false);
+  const setLabels = hangLabels(elements, ownStyles);
   const text = file.parts.flatMap(({ body }: Part) => body ?? []);
+  text.forEach(inheritEdges);
   const putNumbers = numberParagraphs(text, numbering, ownStyles);
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
   styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE + NUMBERS_STYLE }));
   putNumbers(body);
+  setLabels(body);
   putPageNumbers(body, strFromU8(files["word/document.xml"] ?? new Uint8Array()));
   const startsNotesAnew = settings.includes('<w:numRestart w:val="eachPage"');
   if (!startsNotesAnew) numberFootnotes(body);
@@ -72,7 +77,7 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
 }
 
 /** The text itself, a header or footer, or all notes. */
-type Part = { body?: WordElement; rootElement?: WordElement; notes?: WordElement[] };
+type Part = { body?: WordElement & SectionedText; rootElement?: WordElement; notes?: WordElement[] };
 
 /**
  * An archive may say that it unpacks to little and then fill the memory; here each file gets the room that was

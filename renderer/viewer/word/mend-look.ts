@@ -126,7 +126,7 @@ const WINGDINGS: Record<number, string> = {
   254: "☑",
 };
 
-function forEach(roots: readonly WordElement[], visit: (element: WordElement) => void): void {
+export function forEach(roots: readonly WordElement[], visit: (element: WordElement) => void): void {
   const open = [...roots];
   for (let element = open.pop(); element; element = open.pop()) {
     visit(element);

@@ -4,6 +4,8 @@ import { expect, test } from "vitest";
 import { readStyles } from "../../../shared/editor/word-styles";
 import { AS_PRINTED, readLines } from "../../../shared/word/paragraphs";
 import { findRange, readText } from "../text/mark-quote";
+import { hangLabels } from "./hang-labels";
+import { inheritEdges, type Section, type SectionedText } from "./inherit-edges";
 import { layOutWord, unpackSafely } from "./lay-out-word";
 import { closeUp, hangNumbers, type ListLevel, mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
@@ -153,6 +155,57 @@ test("the words behind a number begin where the further lines do", () => {
   const levels: ListLevel[] = ["tab", "space"].map((suff) => ({ suff, pStyle: { "text-indent": "-18.00pt" } }));
   hangNumbers(levels);
   expect(levels.map(({ rStyle }) => rStyle?.["min-width"])).toEqual(["18.00pt", undefined]);
+});
+
+test("and so do those behind a label, whether the paragraph or its style lets it hang", () => {
+  const styles = readStyles(
+    `<w:styles><w:style w:styleId="Line"><w:pPr><w:ind w:left="1440" w:hanging="1440"/></w:pPr></w:style></w:styles>`,
+  );
+  const tab: WordElement = { type: "run", children: [{ type: "tab" }] };
+  const own = { "text-indent": "-36.00pt" };
+  const paragraphs: WordElement[] = [
+    { type: "paragraph", styleName: "Line", children: [tab] },
+    { type: "paragraph", styleName: "Line", children: [tab], cssStyle: own },
+    { type: "paragraph", styleName: "Line", children: [tab], numbering: { id: "1" } },
+  ];
+  const setLabels = hangLabels(paragraphs, styles);
+  expect(paragraphs.map(({ cssStyle }) => cssStyle?.["text-indent"])).toEqual(["-72pt", "-36.00pt", undefined]);
+
+  const body = document.createElement("div");
+  const lines = ["<b>Re:</b>", "", "Table of authorities"].map(
+    (label) => `<p style="text-indent: -36pt"><span>${label}</span><span><span>\u2003</span>Lease</span></p>`,
+  );
+  body.innerHTML = lines.join("");
+  setLabels(body);
+  const set = Array.from(body.querySelectorAll("p"), ({ firstElementChild: first, textContent }) => [
+    textContent,
+    (first as HTMLElement).style.minWidth,
+    first?.textContent,
+  ]);
+  expect(set).toEqual([
+    ["Re:\u00a0Lease", "36pt", "Re:\u00a0"],
+    ["\u00a0Lease", "36pt", "\u00a0"],
+    ["Table of authorities\u2003Lease", "", "Table of authorities"],
+  ]);
+});
+
+test("a first page has no header of the next ones, and a later section keeps what it doesn't name", () => {
+  const letter: Section = { headerRefs: [{ type: "default", id: "name and date" }] };
+  const next: Section = {
+    headerRefs: [{ type: "first", id: "enclosure" }],
+    footerRefs: [{ type: "default", id: "firm" }],
+  };
+  const last: Section = {};
+  const text: SectionedText = { children: [{ sectionProps: letter }, {}, { sectionProps: next }], props: last };
+  inheritEdges(text);
+  const told = [letter, next, last].map(({ headerRefs, footerRefs }) =>
+    [headerRefs, footerRefs].map((edges) => edges?.map(({ id }) => id).join()),
+  );
+  expect(told).toEqual([
+    [",,name and date", ",,"],
+    ["enclosure,,name and date", ",,firm"],
+    ["enclosure,,name and date", ",,firm"],
+  ]);
 });
 
 test("only the ends of a list have room", () => {
