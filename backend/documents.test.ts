@@ -1170,6 +1170,24 @@ test("three papers make a map of the matter, and a picture without words doesn't
   });
 });
 
+test("a scan that is read long after the other papers gets into the map as well", async () => {
+  const { as, matterId, settle, upload } = await openFiles();
+  const filed = (day: string) => ({
+    pages: [`MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant.\nFiled ${day}`],
+    pageCount: 1,
+  });
+  text = filed("March 3, 2026");
+  for (const name of ["1", "2", "3", "4", "5", "6"]) await upload("lead", `${name}.pdf`);
+  await settle();
+  const map = () => as("lead").query(api.intake.matterMap.getMatterMap, { matterId });
+  expect(await map()).toMatchObject({ status: "ready", docsCovered: 6 });
+  text = filed("January 8, 2024");
+  await upload("lead", "Scan.pdf");
+  await settle();
+  expect(await map()).toMatchObject({ status: "ready", docsCovered: 7, docCountAtRun: 7 });
+  expect((await map())?.timeline).toContainEqual(expect.objectContaining({ date: "Jan 8, 2024" }));
+});
+
 test("the map of a large matter begins with its pleadings, whenever they came", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   text = { pages: ["INVOICE\nInvoice No. 7\nTotal due: $40.00"], pageCount: 1 };

@@ -15,7 +15,7 @@ import { askModel } from "../lib/gateway";
 import { MAP_PROMPT, parseMap } from "../lib/matterMap/mapByModel";
 import { mapByRules } from "../lib/matterMap/mapByRules";
 import { MAX_ROWS, type MapContent, type MappedFile } from "../lib/matterMap/mapContent";
-import { hasOutgrown, PATIENCE_MS, QUIET_MS } from "../lib/matterMap/mapRenewal";
+import { hasOutgrown, lateFilesWaitMs, PATIENCE_MS, QUIET_MS } from "../lib/matterMap/mapRenewal";
 import { isExhibitName, missingExhibits } from "../lib/matterMap/missingExhibits";
 import { createPageReader } from "../lib/textPages";
 import { maybeNumber } from "../schema/fields";
@@ -33,17 +33,40 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
   if (!matterId || !isOfCase(document) || document.status !== "ready") return;
   if ((await ctx.db.get(matterId))?.status === "draft") return;
   const map = await findMap(ctx, matterId);
-  const now = Date.now();
   if (map) {
-    const { status, requestedAt = 0, docCountAtRun = 0, readSince = 0 } = map;
-    await ctx.db.patch(map._id, { readSince: readSince + 1 });
-    // A reading that was cut off doesn't hold up the next one for ever.
-    if (status === "pending" && requestedAt > now - PATIENCE_MS) return;
-    if (!hasOutgrown(docCountAtRun, readSince + 1)) return;
-    await ctx.db.patch(map._id, { status: "pending", requestedAt: now });
-  } else await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: now });
-  await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
+    const readSince = (map.readSince ?? 0) + 1;
+    await ctx.db.patch(map._id, { readSince });
+    if (!isBeingMade(map)) await renew(ctx, { ...map, readSince }, readSince === 1);
+  } else {
+    await ctx.db.insert("matterMaps", { matterId, status: "pending", requestedAt: Date.now() });
+    await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
+  }
 }
+
+/** A reading that was cut off doesn't hold up the next one for ever. */
+const isBeingMade = ({ requestedAt = 0 }: Doc<"matterMaps">): boolean => requestedAt > Date.now() - PATIENCE_MS;
+
+/** Soon when much has come since the map was made; else in a while, which begins with the first late file. */
+async function renew(ctx: MutationCtx, map: Doc<"matterMaps">, isFirstLate: boolean): Promise<void> {
+  const { _id, matterId, docCountAtRun = 0, readSince = 0 } = map;
+  if (hasOutgrown(docCountAtRun, readSince)) {
+    await ctx.db.patch(_id, { status: "pending", requestedAt: Date.now() });
+    await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
+  } else if (isFirstLate) {
+    await ctx.scheduler.runAfter(lateFilesWaitMs(docCountAtRun), internal.intake.mapMaker.addLateFiles, { matterId });
+  }
+}
+
+export const addLateFiles = internalMutation({
+  args: matter,
+  handler: async (ctx, { matterId }) => {
+    const map = await findMap(ctx, matterId);
+    if (!map?.readSince || isBeingMade(map)) return;
+    // It still tells of nearly all files, so it can be read until the new one is there.
+    await ctx.db.patch(map._id, { requestedAt: Date.now() });
+    await ctx.scheduler.runAfter(0, internal.intake.mapMaker.make, { matterId });
+  },
+});
 
 /**
  * What the firm drafted, and pages from the web, are no papers of the case: neither says who is in it or what happened.
@@ -205,8 +228,6 @@ export const store = internalMutation({
     const made = { matterId, status: "ready" as const, docCountAtRun, docsCovered, readSince };
     await ctx.db.replace(map._id, { ...made, ...(content as MapContent) });
     // Files went on arriving while this map was made, and the last of them asked for none.
-    if (readSince === 0 || !hasOutgrown(docCountAtRun, readSince)) return;
-    await ctx.db.patch(map._id, { status: "pending", requestedAt: Date.now() });
-    await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
+    if (readSince > 0) await renew(ctx, { ...map, docCountAtRun, readSince }, true);
   },
 });
