@@ -7,3 +7,4 @@ export {
   useUnsavedEdits,
 } from "./live-draft/save-before-handing-out";
 export { type LiveDraft, useLiveDraft } from "./live-draft/use-live-draft";
+export { useHasUnsentWords } from "./sync/open-drafts";

@@ -1,5 +1,6 @@
 /** The drafts that are open in this window: whose unsaved edits they hold, and the way to send or drop one's own. */
 import type { EditorState } from "@tiptap/pm/state";
+import { createValueStore } from "../../kit/value-store";
 import { type DraftSync, pendingSteps } from "./draft-sync";
 
 /** Without a connection a call doesn't fail, it waits. */
@@ -75,6 +76,15 @@ export const dropOwnEdits = (documentId: string, discard: Discard): Promise<bool
   open.get(documentId)?.drop(discard) ?? discard([]);
 /** Resolves when everything typed here so far has reached the backend. */
 export const sendOwnEdits = (documentId: string): Promise<void> => open.get(documentId)?.flush() ?? Promise.resolve();
+
+/** Drafts with words typed here that the backend lacks: whatever it says of them is said of an earlier text. */
+const unsent = createValueStore<readonly string[]>([]);
+export const useHasUnsentWords = (documentId: string): boolean => unsent.use().includes(documentId);
+/** Answers what takes the note back. */
+export function noteUnsentWords(documentId: string): () => void {
+  unsent.set([...unsent.get(), documentId]);
+  return () => unsent.set(unsent.get().filter((id) => id !== documentId));
+}
 
 const LATE = Symbol("late");
 

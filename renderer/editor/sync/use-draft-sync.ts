@@ -8,7 +8,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, refusalCode, reportCaught } from "../../kit";
 import { createDraftSync, type DraftTransport, type PendingSteps, pendingSteps } from "./draft-sync";
 import { transportFor } from "./draft-transport";
-import { type OpenDraft, openDraft } from "./open-drafts";
+import { noteUnsentWords, type OpenDraft, openDraft } from "./open-drafts";
 import { loadDocument, openUnsentSteps, resend, type StrandedWords, sendForgottenSteps } from "./unsent-steps";
 
 const SNAPSHOT_AFTER_MS = 1000;
@@ -75,6 +75,8 @@ export function useDraftSync(request: Request): SyncedDraft {
   }, [client, documentId, syncId, userId, openings]);
 
   useEffect(() => draft?.noteSaved(savedSyncVersion), [draft, savedSyncVersion]);
+  const hasUnsentWords = trouble !== undefined && trouble !== "unopened";
+  useEffect(() => (hasUnsentWords ? noteUnsentWords(documentId) : undefined), [hasUnsentWords, documentId]);
   useEffect(() => {
     if (!canEdit) return;
     const tell = () =>

@@ -1,11 +1,10 @@
 /** The verdict on a draft's layout in a few words; what the checks flagged can be reviewed from here. */
-import { useQuery } from "convex/react";
 import { useState } from "react";
-import { api } from "../../../backend/_generated/api";
 import { lazyPart } from "../../platform/pages";
 import type { DocumentId } from "../document-record";
 import { qualityChip, reviewOf } from "./doc-quality";
 import { ReportChip } from "./report-chip";
+import { useDocQuality } from "./use-doc-quality";
 
 const DocQualityReviewModal = lazyPart(() => import("./doc-quality-review-modal"), "DocQualityReviewModal");
 
@@ -17,7 +16,7 @@ type DocQualityChipProps = {
 };
 
 export function DocQualityChip({ documentId, onOpen, filename }: DocQualityChipProps) {
-  const quality = useQuery(api.docQuality.getForDocument, { documentId });
+  const quality = useDocQuality(documentId);
   const [isReviewing, setIsReviewing] = useState(false);
   if (quality === undefined) return null;
   const chip = qualityChip(quality);

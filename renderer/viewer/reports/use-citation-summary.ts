@@ -4,12 +4,13 @@ import { useEffect, useMemo, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { DocumentId } from "../document-record";
 import { awaitedSince, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } from "./citation-summary";
+import { useDocQuality } from "./use-doc-quality";
 
 export function useCitationSummary(documentId: DocumentId) {
   const report = useQuery(api.citationReport.getForDocument, { documentId });
   const corpus = useQuery(api.corpusCiteChecks.getForDocument, { documentId });
   // The file is checked in one go, its form and its citations.
-  const checked = useQuery(api.docQuality.getForDocument, { documentId });
+  const checked = useDocQuality(documentId);
   // Either half alone would say "all verified", or "not checked", for the moment until the other has loaded.
   const isLoaded = report !== undefined && corpus !== undefined;
   const summary = useMemo(
