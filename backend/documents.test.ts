@@ -1247,6 +1247,24 @@ test("a map that files outran while it was made is made again", async () => {
   expect(await read()).toMatchObject({ status: "ready", summary: expect.stringContaining("1 document was read") });
 });
 
+test("a new map calls what is still missing as the last one did, so that nobody has to answer for it again", async () => {
+  const { backend, matterId, settle, upload } = await openFiles();
+  await upload("lead", "Lease.pdf");
+  await settle();
+  await backend.run(async (ctx) => {
+    const map = await ctx.db.query("matterMaps").first();
+    if (map) await ctx.db.patch(map._id, { missingDocs: [{ description: "The guaranty that the lease names" }] });
+  });
+  const asked: string[] = [];
+  const answer = fetch;
+  vi.stubGlobal("fetch", (address: string, request: { body: string }) => {
+    if (address.endsWith("/messages")) asked.push(request.body);
+    return answer(address, request);
+  });
+  await backend.action(internal.intake.mapMaker.make, { matterId });
+  expect(asked).toEqual([expect.stringContaining("<missing>The guaranty that the lease names</missing>")]);
+});
+
 test("an upload address carries the signature that the storage tests", async () => {
   const { ticketFor } = await openFiles();
   const { uploadUrl, requiredHeaders, storageKey } = await ticketFor("lead", "Brief (final).pdf");

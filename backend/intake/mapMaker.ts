@@ -75,7 +75,13 @@ export const addLateFiles = internalMutation({
 const isOfCase = ({ source, provenance, archivedAt }: Doc<"documents">) =>
   source !== "generated" && source !== "web_capture" && provenance !== "firm_work_product" && !archivedAt;
 
-type Material = { files: (MappedFile & { documentId: Id<"documents"> })[]; pages: ReadPage[]; firmName: string };
+type Material = {
+  files: (MappedFile & { documentId: Id<"documents"> })[];
+  pages: ReadPage[];
+  firmName: string;
+  /** What the last map said was missing. */
+  missing: string[];
+};
 type Part = { count: number; exhibits: string[]; telling: Telling[]; readSince: number; next: string | null };
 type Telling = { documentId: Id<"documents">; rank: number };
 
@@ -102,13 +108,14 @@ export const make = internalAction({
     const { count, exhibits, documentIds, readBefore } = await countFiles(ctx, matterId);
     const material = await ctx.runQuery(internal.intake.mapMaker.gather, { matterId, documentIds });
     if (!material) return;
-    const { files, pages, firmName } = material;
-    const prompt = files
-      .map(
+    const { files, pages, firmName, missing } = material;
+    const prompt = [
+      ...files.map(
         ({ filename, documentClass = "", summary }) =>
           `<document name="${filename}" kind="${documentClass}">${summary}</document>`,
-      )
-      .join("\n");
+      ),
+      ...missing.map((description) => `<missing>${description}</missing>`),
+    ].join("\n");
     // Without a model, or a gateway, the papers' own captions and dates still make a map.
     const answer = await askModel({
       role: "intake_synthesis",
@@ -215,6 +222,7 @@ export const gather = internalQuery({
       })),
       pages,
       firmName: (await ctx.db.get(found.organizationId))?.name ?? "",
+      missing: (await findMap(ctx, matterId))?.missingDocs?.map(({ description }) => description) ?? [],
     };
   },
 });
