@@ -7,7 +7,7 @@ import { folderOf } from "./document-rules";
 
 const ROW_PX = 52;
 
-/** Every file that is still uploading or being read. */
+/** Every file that is still uploading or being read; without any, it tells what wasn't added. */
 export function InFlightDrawer(props: {
   open: boolean;
   onClose: () => void;
@@ -18,6 +18,8 @@ export function InFlightDrawer(props: {
 }) {
   const { uploads, ingesting, skipped } = props;
   const count = uploads.length + ingesting.length;
+  const isBusy = uploads.some(isActive) || ingesting.length > 0;
+  const isEmpty = count + skipped.length === 0;
   const row = (index: number) => {
     const upload = uploads[index];
     if (upload) return <UploadLine row={upload} />;
@@ -27,13 +29,18 @@ export function InFlightDrawer(props: {
     return <Line name={doc.title ?? doc.filename} below={folderOf(doc) || "—"} right={stage.toUpperCase()} />;
   };
   return (
-    <Drawer open={props.open} onClose={props.onClose} title="Still processing" widthPx={520}>
+    <Drawer
+      open={props.open}
+      onClose={props.onClose}
+      title={isBusy || isEmpty ? "Still processing" : "Not added"}
+      widthPx={520}
+    >
       <div className="grid grid-cols-[minmax(0,1fr)] gap-4 px-6 py-4">
-        <p className="text-ui text-soft">
-          {uploads.some(isActive) || ingesting.length > 0
-            ? "Uploading or reading text · each file moves into its folder when ready."
-            : "Nothing in flight."}
-        </p>
+        {(isBusy || isEmpty) && (
+          <p className="text-ui text-soft">
+            {isBusy ? "Uploading or reading text · each file moves into its folder when ready." : "Nothing in flight."}
+          </p>
+        )}
         <LongList
           count={count}
           rowHeight={ROW_PX}

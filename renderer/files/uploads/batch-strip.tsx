@@ -28,7 +28,7 @@ export function UploadBatchStrip({ matterId }: { matterId: Id<"projects"> }) {
       </span>
       <span className="inline-flex flex-wrap gap-x-4 text-small text-muted">
         {skipped > 0 && <span>{skipped} skipped (identical content)</span>}
-        {refused > 0 && <span>{refused} not supported</span>}
+        {refused && <span>{refused}</span>}
         {failed > 0 && <span className="text-danger">{failed} failed — see below</span>}
       </span>
     </Strip>

@@ -55,6 +55,15 @@ test("the matter's strip counts finished files that have left the list, and is s
   expect(batchStrip([], [waiting], EMPTY_RUN)?.headline).toBe("Nothing new to upload");
 });
 
+test.each([
+  ["2 not supported", ["Setup.exe", "Old/Firm.mdb"]],
+  ["1 not added", ["Empty note.txt"]],
+  ["2 not added", ["Empty note.txt", "Setup.exe"]],
+])("the matter's strip says “%s” of %j", (words, names) => {
+  const refused = names.map((filename) => row("error", { notice: true, filename, error: "Why." }));
+  expect(batchStrip(refused, [], EMPTY_RUN)?.refused).toBe(words);
+});
+
 test("the time left needs five seconds of samples and keeps to the last half minute", () => {
   let samples: Sample[] = [];
   const pass = (seconds: number, mib: number) => {

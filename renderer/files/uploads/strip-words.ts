@@ -1,6 +1,7 @@
 /** What the two strips of running uploads say. */
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
+import { blockedKindFor } from "../../../shared/upload-rules";
 import { humanBytes } from "../../kit";
 import type { IntakeBatch } from "./batches";
 import { EMPTY_RUN, isActive, type UploadRow, type UploadRun } from "./queue";
@@ -16,7 +17,7 @@ function sortOut(rows: readonly UploadRow[], batches: readonly IntakeBatch[]) {
     active: files.filter(isActive),
     failed: files.filter(({ status }) => status === "error"),
     skipped: rows.filter((row) => row.notice && row.info).length,
-    refused: rows.filter((row) => row.notice && !row.info).length,
+    refused: rows.filter((row) => row.notice && !row.info),
     preparing,
     awaiting: batches.filter(({ phase }) => phase === "awaiting_confirm"),
     ready: sum(batches, ({ prep }) => prep?.toUpload.length ?? 0),
@@ -91,7 +92,8 @@ export type BatchStrip = {
   bytesDone: number;
   totalBytes: number;
   skipped: number;
-  refused: number;
+  /** Such as "2 not supported"; files that are empty or can't be read are of a kind that is. */
+  refused: string | undefined;
   failed: number;
 };
 
@@ -103,17 +105,18 @@ export function batchStrip(
 ): BatchStrip | undefined {
   const found = sortOut(rows, batches);
   const { active, failed, skipped, refused, preparing, ready, hashed, toHash } = found;
-  if (active.length + failed.length + skipped + refused + batches.length === 0) return undefined;
+  if (active.length + failed.length + skipped + refused.length + batches.length === 0) return undefined;
   const total = Math.max(run.total, active.length + run.done);
   const isAlone = active.length === 1 && total === 1;
-  if (isAlone && batches.length + failed.length + skipped + refused === 0) return undefined;
+  if (isAlone && batches.length + failed.length + skipped + refused.length === 0) return undefined;
+  const areUnsupported = refused.every(({ filename }) => blockedKindFor(filename));
   const strip = {
     isBusy: active.length + preparing.length > 0,
     activeCount: active.length,
     bytesDone: run.doneBytes + sum(active, (row) => row.sizeBytes * row.progress),
     totalBytes: run.totalBytes,
     skipped,
-    refused,
+    refused: refused.length > 0 ? `${refused.length} not ${areUnsupported ? "supported" : "added"}` : undefined,
     failed: failed.length,
   };
   if (active.length > 0) {
