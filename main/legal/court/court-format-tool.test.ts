@@ -185,7 +185,7 @@ test("ids that could name another file are refused", async () => {
 
 test("a jurisdiction's courts are listed", async () => {
   const court = openCourt(serving({ id: "xx-trial", court: "Trial Court" }, { id: "xx-b" }, { court: "no id" }));
-  const listing = await court.ask({ jurisdiction: "xx" });
+  const listing = await court.ask({ jurisdiction: "XX" });
   expect(court.asked).toEqual(["xx:level:trial"]);
   expect(listing.records).toEqual([
     { id: "xx-trial", court: "Trial Court", level: null, coverage: "specified" },

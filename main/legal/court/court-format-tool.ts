@@ -53,6 +53,7 @@ const input = z.object({
     .describe(COURT_DESCRIPTION),
   jurisdiction: z
     .string()
+    .toLowerCase()
     .regex(/^[a-z]{2}$/)
     .optional()
     .describe(

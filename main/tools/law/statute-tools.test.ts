@@ -30,7 +30,7 @@ const answering = (status: number, body: unknown): StatuteDeps & { asked: string
 };
 
 test("a section comes with its text, its date and how to cite it", async () => {
-  const found = await look({ jurisdiction: "us", citation: "28-1331" });
+  const found = await look({ jurisdiction: "US", citation: "28-1331" });
   expect(found).toMatchObject({
     found: true,
     catchline: "Federal question",
@@ -80,7 +80,7 @@ test("a constitution gets no date, until the corpus says what it dates", async (
 
 test("statutes are searched, and coverage told", async () => {
   const search = (input: object) => runTool(createSearchStatutesTool(corpus), input, context);
-  const { resultsJson } = await search({ jurisdiction: "dc", query: "notice to quit tenant" });
+  const { resultsJson } = await search({ jurisdiction: "DC", query: "notice to quit tenant" });
   expect(resultsJson).toContain("42-3206");
   expect(await search({ jurisdiction: "zz", query: "tenant" })).toMatchObject({
     resultsJson: "[]",

@@ -18,8 +18,9 @@ const SEARCH_TIMEOUT_MS = 50_000;
 const COVERAGE_TIMEOUT_MS = 15_000;
 
 const JURISDICTION_MESSAGE = "Jurisdiction is a two-letter code (us, nc, fl, az, …).";
-const jurisdiction = z
-  .string()
+/** The instructions name the matter's state as lawyers write it: "DE". */
+const code = z.string().toLowerCase();
+const jurisdiction = code
   .regex(JURISDICTION, JURISDICTION_MESSAGE)
   .describe("Two-letter code. Call statuteCoverage for the authoritative list instead of assuming from memory");
 const corpus = z
@@ -43,8 +44,7 @@ const lookupInput = z.object({
   asOf,
 });
 const searchInput = z.object({
-  jurisdiction: z
-    .string()
+  jurisdiction: code
     .regex(/^(?:[a-z]{2}|all)$/, JURISDICTION_MESSAGE)
     .describe('Two-letter code, or "all" for every jurisdiction'),
   query: z.string().min(3).max(200),
@@ -52,7 +52,7 @@ const searchInput = z.object({
   asOf,
 });
 const coverageInput = z.object({
-  jurisdiction: z.string().regex(JURISDICTION, JURISDICTION_MESSAGE).optional().describe("Omit for all coverage"),
+  jurisdiction: code.regex(JURISDICTION, JURISDICTION_MESSAGE).optional().describe("Omit for all coverage"),
 });
 
 const shared = { isReadOnly: true, isConcurrencySafe: true, untrustedOutput: true } as const;
