@@ -503,6 +503,19 @@ test("a guest's file keeps the firm's own copy neither out nor aside once it say
   await as("stranger").mutation(api.documents.createGenerated, { ...file, storageKey, fileType, revision });
   await settle();
   expect(await pairs()).toEqual([]);
+
+  // A later version of the firm's file may be an altered copy: whoever decides is told that it isn't the firm's.
+  text = { pages: ["The tenant pays 4,200 dollars each month for the bakery at Good Hope Road."], pageCount: 1 };
+  for (const [who, hash] of [
+    ["lead", "cc"],
+    ["lead", "dd"],
+    ["stranger", "ee"],
+  ] as const) {
+    contentHash = hash;
+    await upload(who, "Lease.txt");
+    await settle();
+  }
+  expect((await pairs()).map(({ target }) => target.isFromOutside)).toEqual([undefined, true]);
 });
 
 test("what a former colleague has sent as a guest stays from outside when that access has ended", async () => {

@@ -5,6 +5,7 @@ import { isSureDuplicate } from "../../shared/sure-duplicate";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
+import { isFromOutside } from "../lib/documentRecords";
 import { setAside } from "../lib/duplicateDocuments";
 import { mutation } from "../lib/mutation";
 import { audit } from "../lib/writeAudit";
@@ -26,11 +27,13 @@ export const listDuplicateCandidates = query({
       open.map(async ({ _id, documentId, targetId, type, confidence, confidenceBand, skipRecommended }) => {
         const [document, target] = await Promise.all([ctx.db.get(documentId), ctx.db.get(targetId)]);
         if (!document || !target) return [];
+        // Whoever skips an earlier version leaves the later one to speak for it, perhaps with other words.
+        const isSent = type === "version_of" && (await isFromOutside(ctx, target));
         return [
           {
             relationshipId: _id,
             document: fileIn(document),
-            target: fileIn(target),
+            target: { ...fileIn(target), ...(isSent && { isFromOutside: true as const }) },
             type,
             confidence,
             confidenceBand,

@@ -18,14 +18,24 @@ export function duplicateFacts(candidate: { type: string; confidence: number; sk
 
 type File = { filename: string; folder: string; addedAt: number };
 
-/** Which of two versions would be put aside, by its folder and date, and by its name where they have two; which would stay. */
-export function versionFacts({ document, target }: { document: File; target: File }): string {
+/**
+ * Which of two versions would be put aside, by its folder and date, and by its name where they have two; which would
+ * stay, and whether somebody from outside has sent that.
+ */
+export function versionFacts({
+  document,
+  target,
+}: {
+  document: File;
+  target: File & { isFromOutside?: true };
+}): string {
   const [older, newer] = [document, target].map(({ addedAt }) => formatDate(addedAt, { year: true }));
   const isOneDay = older === newer;
   const isOneName = document.filename === target.filename;
   const told = ({ filename, folder, addedAt }: File, day = "") =>
     `${isOneName ? "" : `“${filename}” `}${folder ? `in ${folder}` : "outside any folder"}, added ${day}${isOneDay ? ` at ${clockStamp(addedAt)}` : ""}`;
-  return `“Skip” puts the older one aside (${told(document, older)}) and keeps the newer one (${told(target, newer)}).`;
+  const warning = target.isFromOutside ? " Somebody from outside sent the newer one: compare the two first." : "";
+  return `“Skip” puts the older one aside (${told(document, older)}) and keeps the newer one (${told(target, newer)}).${warning}`;
 }
 
 const DUPLICATE_WORDS: Readonly<Record<string, string>> = {

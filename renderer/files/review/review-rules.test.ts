@@ -43,5 +43,9 @@ test("duplicates and missing documents", () => {
   expect(versionFacts({ document: lease, target: { ...lease, filename: "Lease (1).docx" } })).toMatch(
     /aside \(“Lease.docx” in Contracts, .* newer one \(“Lease \(1\).docx” in Contracts, /,
   );
+  // An altered copy may have been sent to take the firm's place.
+  expect(versionFacts({ document: lease, target: { ...signed, isFromOutside: true } })).toMatch(
+    / newer one \(.*\)\. Somebody from outside sent the newer one: compare the two first\.$/,
+  );
   expect(missingDocKey(` ${"Ab".repeat(60)} `)).toBe(`missingDoc:${"ab".repeat(40)}`);
 });
