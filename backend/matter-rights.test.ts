@@ -359,7 +359,7 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     return answer;
   };
   await send("lead");
-  const savedAs = "Terms (stranger’s version).txt";
+  const savedAs = "Terms (guest stranger’s version).txt";
   // The last two are the firm's file on a Mac or on Windows.
   for (const name of ["Terms.txt", "TERMS.txt", "Terms.txt."]) {
     expect(await send("stranger", name)).toEqual({ contentUpdatedAt: 0, savedAs });

@@ -93,7 +93,8 @@ export async function receivePaper(
   // The next save of the same text goes to the same place.
   const isOwnVersion = async (other: DocumentRow) =>
     base !== undefined && isMadeFrom(other, { ...base, contentUpdatedAt: -base.contentUpdatedAt });
-  const by = byAgent ? "Tolvo" : personName(user);
+  // Guests choose their own names, also that of the attorney whose paper it is.
+  const by = byAgent ? "Tolvo" : `${byGuest ? "guest " : ""}${personName(user)}`;
   const sourcePath = await pathBeside(
     ctx,
     matter._id,

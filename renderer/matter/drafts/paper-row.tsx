@@ -89,13 +89,16 @@ export function PaperRow({ doc, onOpen, versionMeta, openedAt, sendTarget, ...ma
   );
 }
 
-function Marks(props: Pick<PaperRowProps, "doc" | "versionMeta"> & { onFixFormat: PaperActions["fixCourtFormat"] }) {
+export function Marks(
+  props: Pick<PaperRowProps, "doc" | "versionMeta"> & { onFixFormat: PaperActions["fixCourtFormat"] },
+) {
   const { versionMeta, onFixFormat } = props;
   const { count = 0, items = [] } = props.doc.reviewFlags ?? {};
   const unfit = items.filter(({ pattern }) => pattern === "court_format").map(({ match }) => match);
   const court = "relative z-1 text-small font-medium text-danger";
   return (
     <>
+      {props.doc.byGuest && <span className="relative z-1 text-small font-medium text-accent-ink">From a guest</span>}
       {versionMeta && versionMeta.versionNumber > 1 && (
         <span data-tip={versionTip(versionMeta)} className="relative z-1 text-small text-muted">
           v{versionMeta.versionNumber}
