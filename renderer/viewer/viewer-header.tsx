@@ -30,6 +30,7 @@ export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderPro
     <>
       {doc.source === "generated" && <DocQualityChip documentId={documentId} {...(mayWrite && { filename })} />}
       {webCapture && <WebStamp capture={webCapture} />}
+      {doc.byGuest && <Stamp tone="gold">From a guest</Stamp>}
       {doc.injectionFlag && (
         <span data-tip={INJECTION_TIP}>
           <Stamp tone="bad">⚠ flagged at ingest</Stamp>
