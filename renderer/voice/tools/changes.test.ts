@@ -33,6 +33,24 @@ test("a conflict is heard before the yes, and what was heard is recorded", async
   expect(clients.filter(({ name }) => name === "Jane Smith")).toHaveLength(2);
 });
 
+test("a conflict is found also under a name that was misheard", async () => {
+  const { talk, as, organizationId } = await openSpokenFirm();
+  const filed = { organizationId, name: "Brückner & Sons Builders, L.L.C.", entityType: "corporation" } as const;
+  await as("lead").mutation(backend.clients.createWithOptionalMatter, { ...filed, clientStatus: "active" });
+  const { call } = talk("/today");
+  const heard = "Brook Ner and Sons";
+  const told = "Possible conflicts: Brückner & Sons Builders, L.L.C. (client of the firm).";
+  const checked = await call("check_conflicts", { names: [heard, "Bluewater Marina"] });
+  expect(checked).toMatchObject({ conflicts: 1, spoken: told });
+  await call("create_client", { name: heard });
+  expect(bodyShown()).toContain(told);
+  await call("create_matter", { clientName: "nwosu", opposingParty: heard });
+  expect(bodyShown()).toContain(told);
+  expect(await call("check_conflicts", { names: ["Bluewater Marina"] })).toMatchObject({
+    spoken: "No conflicts found for Bluewater Marina.",
+  });
+});
+
 test("a legal department opens its matters for the company, and has no clients", async () => {
   const { talk, backend: server, organizationId, partyId } = await openSpokenFirm();
   await server.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house", companyPartyId: partyId }));

@@ -4,7 +4,7 @@ import { editionProfile } from "../../../shared/editions";
 import { seenIn } from "../../../shared/seen-conflicts";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
-import { conflictSummary, NO_OTHER_SIDE, REVIEW_LINE, resolutionOf } from "./conflicts";
+import { conflictSummary, hitsBySound, NO_OTHER_SIDE, REVIEW_LINE, resolutionOf } from "./conflicts";
 import { type Finder, tellApart } from "./find-client-or-matter";
 import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./tool-list";
@@ -44,11 +44,16 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
       const versus = opposingParty && `${client.name} v. ${opposingParty}`;
       const name = matterName || versus || description || `${client.name} matter`;
       const opposingPartyNames = opposingParty ? [opposingParty] : [];
-      const hits = await server.query(backend.conflicts.previewMatter, {
+      const bySpelling = await server.query(backend.conflicts.previewMatter, {
         clientPartyId: client._id,
         opposingPartyNames,
         matterName: name,
       });
+      const bySound = bySpelling ? await hitsBySound(world, organizationId, opposingPartyNames, bySpelling) : [];
+      const hits = bySpelling && [
+        ...bySpelling,
+        ...bySound.filter(({ matchedPartyId }) => matchedPartyId !== client._id),
+      ];
       const summary = hits ? conflictSummary(hits, [client.name, ...opposingPartyNames]) : { conflicts: 0, spoken: "" };
       if (hits && !opposingParty) summary.spoken += ` ${NO_OTHER_SIDE}`;
       const conflictResolution = resolutionOf(summary);
