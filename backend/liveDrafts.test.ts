@@ -226,6 +226,30 @@ test("an earlier text that was kept over a newer version gives way to that once 
   expect(await state()).toMatchObject({ unsavedEdits: false });
 });
 
+test("nobody drops a colleague's words to load an earlier version, and both texts are kept all the same", async () => {
+  const { as, documentId, state, type, save, textOf, versions } = await openDraft("Text.");
+  const restoreFirst = async () => {
+    const first = (await versions()).at(-1);
+    await as("paralegal").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
+  };
+  await type(" More.");
+  await save();
+  await as("lead").mutation(api.liveDrafts.keepOpen, { documentId });
+  await type(" An hour's work.");
+  await restoreFirst();
+  expect(await state("paralegal")).toMatchObject({ externalVersion: { reason: "unsaved-edits" } });
+  const load = (who: Person) => codeOf(as(who).mutation(api.liveDrafts.discardEditsForExternal, { documentId }));
+  expect(await load("paralegal")).toBe("PRECONDITION_FAILED");
+  expect(await textOf()).toEqual(["MOTION", "Text. More. An hour's work."]);
+  await save();
+  await restoreFirst();
+  expect(await textOf()).toEqual(["MOTION", "Text."]);
+  // Their own words everybody may drop.
+  await type(" No.");
+  await restoreFirst();
+  expect(await load("lead")).toBe("done");
+});
+
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
   const { backend, as, documentId, matterId, state, generate, read, type, submit, textOf, versions } = await openDraft(
     "The first point.",

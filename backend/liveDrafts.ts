@@ -21,6 +21,7 @@ import {
   findDraft,
   type LiveDraft,
   newestSnapshot,
+  refuseWhileWritten,
   replaceDraft,
   savedDocument,
   saveSnapshot,
@@ -192,6 +193,8 @@ export const discardEditsForExternal = mutation({
   args: ofDocument,
   handler: async (ctx, { documentId }) => {
     const draft = await requireDraft(ctx, documentId);
+    // Everybody at work there is asked, also whoever has typed nothing.
+    await refuseWhileWritten(ctx, documentId);
     if (!(await loadExternal(ctx, draft))) invalid("The newer version can't be opened here.");
   },
 });
