@@ -21,6 +21,7 @@ export function compareCompanies(a: Company, b: Company): number {
     return (
       isSlip(word, other) ||
       isCompass(word, other) ||
+      (ASSOCIATED.has(word) && ASSOCIATED.has(other)) ||
       (place > 0 && (a.hasForm || b.hasForm) && stemOf(word) === stemOf(other)) ||
       ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other))
     );
@@ -33,9 +34,11 @@ export function compareCompanies(a: Company, b: Company): number {
   if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
+  // "Muller" is short for Müller Bau GmbH, too.
+  const words = few.words.map((word, place) => spelledAs(many.words[place], word));
   // "Tillman Hardware" is Tillman's Hardware Store.
-  const owned = few.words.length > 1 ? few.words.map(toSingle).join("") : "";
-  const covered = wordsCovered(few.joined, many.words) || wordsCovered(owned, many.words.map(toSingle));
+  const owned = words.length > 1 ? words.map(toSingle).join("") : "";
+  const covered = wordsCovered(words.join(""), many.words) || wordsCovered(owned, many.words.map(toSingle));
   if (covered > 0) {
     const rest = many.words.slice(covered);
     // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
@@ -45,14 +48,15 @@ export function compareCompanies(a: Company, b: Company): number {
       few.words.length > 1 || covered > 1 || (hasForm && isShort) || rest.every((word) => TRADES.has(word));
     return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
   }
-  const differs = few.words.findIndex((word, place) => word !== many.words[place]);
-  const shared = few.words.slice(0, differs);
+  if (isWithoutKin(few, many)) return SCORE.relative;
+  const differs = words.findIndex((word, place) => word !== many.words[place]);
+  const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
   // "St. Aldric School" and "St. Aldric Parish School"
   const isSameKind = few.words.at(-1) === many.words.at(-1) && INSTITUTIONS.has(few.words.at(-1) ?? "");
   const isShared = shared.length > 1 && isTelling(shared) && !isOrdinaryBeginning(shared);
   if ((hasForm || isSameKind) && isShared) return SCORE.maybe;
-  if (areOfOneHouse(a.words, b.words)) return SCORE.maybe;
+  if (areOfOneHouse(words, many.words)) return SCORE.maybe;
   return endsWithName(many, few) ? SCORE.ending : 0;
 }
 
@@ -117,6 +121,21 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
 const isSlip = (a: string, b: string): boolean =>
   a === b || (!isNumber(a) && !isNumber(b) && (soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
 
+/** The word as the other name has it, if it is only another spelling of that. */
+const spelledAs = (other = "", word: string): string =>
+  soundAlike(word, other) && isSlip(word, other) && !areTwoFamilies(word, other) ? other : word;
+
+/** "Smith Builders" is short for Smith & Sons Builders. */
+function isWithoutKin({ words }: Company, many: Company): boolean {
+  const alone = many.words.filter((word) => !KIN.has(word));
+  if (words.length < 2 || words.length !== alone.length || alone.length === many.words.length) return false;
+  return isTelling(alone) && words.every((word, place) => spelledAs(alone[place], word) === alone[place]);
+}
+const KIN = new Set(["son", "sons", "daughters", "brothers", "sisters"]);
+
+/** "Assoc." stands for both. */
+const ASSOCIATED = new Set(["associates", "association"]);
+
 /** Brewing is done in a brewery, and by brewers. */
 const stemOf = (word: string) => word.replace(/(?<=.{4})(?:ing|ery|ers?)$/, "");
 
@@ -129,11 +148,12 @@ const COMPASS = /^(?:north|south|east|west)(?:ern)?$/;
 const isNumber = (word: string) => /\d/.test(word) || NUMBERS.has(word);
 const NUMBERS = new Set(Object.values(SPELLED));
 
-/** "Condo" for Condominium, "Apts" for Apartments, "Reg'l" for Regional. */
+/** "Condo" for Condominium, "Apts" for Apartments, "Reg'l" for Regional, "Pt." for Point. */
 function isCut(a: string, b: string): boolean {
   const [short, long] = a.length < b.length ? [a.replace(/s$/, ""), b] : [b.replace(/s$/, ""), a];
-  if (short.length < 3 || long.length - short.length < 2 || short[0] !== long[0]) return false;
+  if (short.length < 2 || long.length - short.length < 2 || short[0] !== long[0]) return false;
   const isContracted = long.startsWith(short.slice(0, -1)) && long.endsWith(short.slice(-1));
+  if (short.length === 2) return isContracted && /^[^aeiou]+$/.test(short);
   return long.startsWith(short) || isContracted || (/^.[^aeiou]+$/.test(short) && isWithin(short, long));
 }
 

@@ -54,6 +54,12 @@ describe("a careful clerk finds", () => {
     ["Zenobia S. de R.L. de C.V.", "Zenobia"],
     ["Belmonte Sp. z o.o.", "Belmonte"],
     ["ООО «Северный Ветер»", "Severny Veter LLC"],
+    // Shortened, and spelled otherwise
+    ["Bruckner", "Brückner & Sons Builders, L.L.C."],
+    ["Bruckner & Sons", "Brückner & Sons Builders, L.L.C."],
+    ["Bruckner Builders", "Brückner & Sons Builders, L.L.C."],
+    ["Hartwel", "Hartwell Bakehouse LLC"],
+    ["Harbor Pt. Condominium Assoc.", "Harbor Point Condominium Association, Inc."],
     // Public bodies
     ["City of Marlowe", "Marlowe City Council"],
     ["Marlowe Police Dept.", "City of Marlowe"],
@@ -227,6 +233,8 @@ describe("and passes over", () => {
     ["Robert and Mary Smith", "Robert and Mary Jones"],
     ["Guardian Life Insurance Company", "Metropolitan Life Insurance Company"],
     ["Smith & Sons", "Jones & Sons"],
+    ["Smith & Sons Plumbing", "Smith Bros. Plumbing"],
+    ["O'Connell Roofing", "O'Donnell Roofing Supply LLC"],
     ["Smith Family Trust", "Mary Smith"],
     ["AT&T", "T-Mobile US, Inc."],
     ["Jane", "Jane Smith"],
