@@ -85,7 +85,8 @@ export function openWindow(code: WindowCode, server: Server, computer: Computer,
     },
     close: letGo,
     isSending: () => isSending,
-    canWrite: () => shown?.result.current.chat.isLoaded === true,
+    isWaiting: () => shown?.result.current.job.waitingHere !== undefined,
+    canWrite: () => shown?.result.current.chat.isLoaded === true && !isSending,
     send(text: string): void {
       isSending = true;
       shown?.result.current.job.run(text, true);
