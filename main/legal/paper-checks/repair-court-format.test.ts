@@ -63,6 +63,23 @@ test.each([
   expect(await checks.conformCourtFormatFile("m1", path)).toEqual({ ok: false, reason, remaining: [] });
 });
 
+test("a paper isn't held to the rules that were fetched for the matter's other court", async () => {
+  const caption = (court: string) =>
+    courtPaper([court, "CASE NO. 1", "Text."].map((text) => paragraph(run(text))).join(""));
+  const removed = "Generated Documents/Notice of Removal.docx";
+  const { root, ...checks } = open(
+    {
+      [PATH]: caption("IN THE CIRCUIT COURT FOR MONTGOMERY COUNTY, MARYLAND"),
+      [removed]: caption("UNITED STATES DISTRICT COURT, SOUTHERN DISTRICT OF FLORIDA"),
+      ".tolvo/court-formats/us-district-flsd.json": "{}",
+    },
+    [courtRecord({ id: "us-district-flsd", jurisdiction: "us", minSizePt: 20 })],
+  );
+  expect(await checks.courtFormatViolationFor("m1", removed)).toMatchObject({ courtId: "us-district-flsd" });
+  expect(await checks.courtFormatViolationFor("m1", PATH)).toBeNull();
+  expect(await checks.conformCourtFormatFile("m1", PATH)).toMatchObject({ ok: false, reason: "no-court" });
+});
+
 test("a filing whose court isn't known is for a person to check", async () => {
   const { root, courtFormatCheckForFile } = open({ [PATH]: filing("Arial") });
   const file = join(root, PATH);

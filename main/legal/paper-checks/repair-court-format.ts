@@ -6,7 +6,9 @@ import type { ConformFileResult } from "../../../bridge/records";
 import { courtOfCaption } from "../../../shared/legal/citations/parse-citations";
 import { renderWithPreference } from "../../../shared/legal/court-rules/choose-typeface";
 import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";
-import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
+import { type CourtFormatRecord, canonicalCourtId, jurisdictionOf } from "../../../shared/legal/court-rules/record";
+import { captionCourtText } from "../../../shared/legal/courts/caption-court";
+import { isOfOtherJurisdiction } from "../../../shared/legal/courts/identify-court";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../shell/report";
@@ -51,11 +53,19 @@ export function createCourtFormatChecks({
     }
   }
 
+  /** The matter's court, unless the caption names one elsewhere: a case is removed, or has a second one beside it. */
+  function courtIdOf(matterId: string, text: string): string | undefined {
+    const courtId = matterCourtId(matterId);
+    const jurisdiction = courtId && jurisdictionOf(canonicalCourtId(courtId));
+    const isElsewhere = jurisdiction && isOfOtherJurisdiction(captionCourtText(text) ?? "", jurisdiction);
+    return courtId && !isElsewhere ? courtId : courtOfCaption(text);
+  }
+
   async function readFiling(matterId: string, absPath: string, { units = [], docxFont }: DeliverableScan) {
     const bytes = await readFile(absPath);
     const court = docxEditorStructure(bytes)?.court;
     const isFiling = court !== undefined || readsAsCourtFiling(units);
-    const courtId = court?.id ?? (isFiling ? (matterCourtId(matterId) ?? courtOfCaption(units.join("\n"))) : undefined);
+    const courtId = court?.id ?? (isFiling ? courtIdOf(matterId, units.join("\n")) : undefined);
     return {
       bytes,
       isFiling,

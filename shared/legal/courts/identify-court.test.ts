@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { CourtFacts } from "./court";
 import { COURT_INDEX, courtIndexEntry, mergeCourtIndex, stateNameOf } from "./court-index";
 import { splitOrdinals, tokens } from "./court-words";
-import { courtIdFor } from "./identify-court";
+import { courtIdFor, isOfOtherJurisdiction } from "./identify-court";
 
 test.each([
   ["IN THE UNITED STATES DISTRICT COURT\nFOR THE SOUTHERN DISTRICT OF FLORIDA\nMIAMI DIVISION", "us-district-flsd"],
@@ -36,6 +36,17 @@ test.each([
   ["IN THE UNITED STATES COURT OF FEDERAL CLAIMS", undefined],
   ["IN THE MATTER OF THE ESTATE OF JANE DOE", undefined],
 ])("the caption %j leads to %s", (captionCourt, id) => expect(courtIdFor({ captionCourt })).toBe(id));
+
+test.each([
+  ["IN THE CIRCUIT COURT FOR MONTGOMERY COUNTY, MARYLAND", "us", true],
+  ["UNITED STATES DISTRICT COURT, DISTRICT OF MARYLAND", "md", true],
+  ["UNITED STATES DISTRICT COURT, DISTRICT OF MARYLAND", "us", false],
+  ["STATE OF INDIANA IN THE DELAWARE CIRCUIT COURT", "in", false],
+  ["IN THE CIRCUIT COURT OF WASHINGTON COUNTY", "or", false],
+  ["", "fl", false],
+])("the caption %j isn't of %s: %s", (caption, jurisdiction, isOther) =>
+  expect(isOfOtherJurisdiction(caption, jurisdiction)).toBe(isOther),
+);
 
 test.each<[CourtFacts, string | undefined]>([
   [{ court: "flsd" }, "us-district-flsd"],

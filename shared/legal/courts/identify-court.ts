@@ -40,19 +40,30 @@ const FEDERAL_RE =
 
 const STATES_LONGEST_FIRST = Object.entries(STATE_NAMES).sort(([, a], [, b]) => b.length - a.length);
 
-/** "us" or a state's code. */
+/** Tells a court of another state, and a state's court from a federal one. */
+export function isOfOtherJurisdiction(captionCourt: string, jurisdiction: string): boolean {
+  const { own } = jurisdictionsInName(captionCourt);
+  return own.length > 0 && !own.includes(jurisdiction);
+}
+
 function jurisdictionInName(name: string): string | undefined {
+  const { own, named } = jurisdictionsInName(name);
+  return own[0] ?? named[0];
+}
+
+/** "us", or the codes of the states that are named, and of those that are named not only as a county. */
+function jurisdictionsInName(name: string): { own: string[]; named: string[] } {
   const text = spaced(name).replaceAll(" us ", " u s ");
-  if (FEDERAL_RE.test(text)) return "us";
+  if (FEDERAL_RE.test(text)) return { own: ["us"], named: ["us"] };
   const named = STATES_LONGEST_FIRST.filter(([, state]) => text.includes(` ${state} `));
   // Counties are called after states: Delaware County lies in Ohio.
-  const own = named.find(([, state]) =>
+  const own = named.filter(([, state]) =>
     text
       .replaceAll(` county of ${state} `, " ")
       .replaceAll(new RegExp(` ${state} (?=count(?:y|ies) )`, "g"), " ")
       .includes(` ${state} `),
   );
-  return (own ?? named[0])?.[0];
+  return { own: own.map(([code]) => code), named: named.map(([code]) => code) };
 }
 
 /** Finds the row of one jurisdiction that a name fits best; two that fit equally well tell nothing. */
