@@ -10,7 +10,7 @@ import { isSlipOf, soundAlike } from "./spelling";
 
 export function compareCompanies(a: Company, b: Company): number {
   if (a.joined === b.joined || a.whole === b.joined || a.joined === b.whole) return SCORE.spelling;
-  if (a.written && a.written === b.written) return SCORE.spelling;
+  if (a.written && (a.written === b.written || a.run === b.run)) return SCORE.spelling;
   const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
   const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
   if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
@@ -35,7 +35,10 @@ export function compareCompanies(a: Company, b: Company): number {
 
   const hasForm = a.hasForm || b.hasForm;
   // "Muller" is short for Müller Bau GmbH, too.
-  const words = few.words.map((word, place) => spelledAs(many.words[place], word));
+  const words = few.words.map((word, place) => {
+    const other = many.words[place] ?? "";
+    return hasForm && place > 0 && !isNumber(word) && isCut(word, other) ? other : spelledAs(other, word);
+  });
   // "Tillman Hardware" is Tillman's Hardware Store.
   const owned = words.length > 1 ? words.map(toSingle).join("") : "";
   const covered = wordsCovered(words.join(""), many.words) || wordsCovered(owned, many.words.map(toSingle));
@@ -48,7 +51,7 @@ export function compareCompanies(a: Company, b: Company): number {
       few.words.length > 1 || covered > 1 || (hasForm && isShort) || rest.every((word) => TRADES.has(word));
     return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
   }
-  if (isWithoutKin(few, many)) return SCORE.relative;
+  if (hasForm && leavesOut(few, many)) return SCORE.relative;
   const differs = words.findIndex((word, place) => word !== many.words[place]);
   const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
@@ -125,13 +128,16 @@ const isSlip = (a: string, b: string): boolean =>
 const spelledAs = (other = "", word: string): string =>
   soundAlike(word, other) && isSlip(word, other) && !areTwoFamilies(word, other) ? other : word;
 
-/** "Smith Builders" is short for Smith & Sons Builders. */
-function isWithoutKin({ words }: Company, many: Company): boolean {
-  const alone = many.words.filter((word) => !KIN.has(word));
-  if (words.length < 2 || words.length !== alone.length || alone.length === many.words.length) return false;
-  return isTelling(alone) && words.every((word, place) => spelledAs(alone[place], word) === alone[place]);
+/** "Smith Builders" is short for Smith & Sons Builders, "Ferro Concrete" for Ferro Ready-Mix Concrete. */
+function leavesOut({ words }: Company, { words: all }: Company): boolean {
+  const [first = "", ...rest] = words;
+  if (rest.length === 0 || isOrdinaryBeginning([first]) || spelledAs(all[0], first) !== all[0]) return false;
+  let place = 0;
+  return rest.every((word) => {
+    place = all.findIndex((other, at) => at > place && spelledAs(other, word) === other);
+    return place > 0;
+  });
 }
-const KIN = new Set(["son", "sons", "daughters", "brothers", "sisters"]);
 
 /** "Assoc." stands for both. */
 const ASSOCIATED = new Set(["associates", "association"]);

@@ -46,6 +46,8 @@ export type Company = {
   whole: string;
   /** As it was written, for "AcmeTech" is Acme Tech and no Acme Technologies. */
   written: string;
+  /** With the small words between: "De La Cruz Drywall" is Delacruz Drywall. */
+  run: string;
   /** As abbreviations take them, without and with the small words between, or without the country. */
   initials: string[];
   hasForm: boolean;
@@ -99,11 +101,12 @@ function readOne(text: string, isMain: boolean): Name[] {
 
 const OFFICE =
   "(?:personal representative|representative|administrat(?:or|rix)|execut(?:or|rix)|trustee|guardian(?: ad litem)?|conservator|next friend|attorney[- ]in[- ]fact|parent|mother|father|assignee|regent)s?";
-/** What makes a name an estate's, a child's or a trustee's, though a person stands behind it. */
+/** What makes a name an estate's, a child's, a trustee's or a board's, though somebody else stands behind it. */
 const CAPACITY = new RegExp(
   [
     String.raw`\b(?:the )?law (?:offices?|firm) of\b`,
     String.raw`\b(?:the )?(?:estate|heirs|succession|marriage|guardianship|conservatorship|matter|interest) of\b`,
+    String.raw`\b(?:the )?(?:board of (?:managers|directors)|council of (?:unit |co-?)?owners) of\b`,
     String.raw`\b(?:in re|ex rel|et al|et ux|et vir|individually|deceased|decedent|by and through|on behalf of|for the benefit of|f\/?b\/?o)\b\.?:?`,
     String.raw`\ban? (?:minor|infant|incapacitated person)\b`,
     String.raw`(?:,|\b(?:as|his|her|their)) (?:the )?${OFFICE}\b(?: (?:of|for)\b)?`,
@@ -214,6 +217,7 @@ function readCompany(all: readonly string[]): Company {
   const hasForm = core.length < words.length;
   const joined = core.join("");
   const [first = "", second = ""] = core;
+  const named = all.slice(0, all.findLastIndex((word) => !FORMS.has(word)) + 1);
   // The U.S. Department of Justice is the DOJ, but the U.S. Postal Service the USPS.
   const isFederal = first === "united" && second === "states" && core.length > 3;
   const founder = hasForm && core.length > 1 && first.length <= 2 ? first.length : 0;
@@ -221,10 +225,8 @@ function readCompany(all: readonly string[]): Company {
     words: core,
     joined,
     whole: words.join(""),
-    written: all
-      .slice(0, all.findLastIndex((word) => !FORMS.has(word)) + 1)
-      .filter((word) => !SMALL_WORDS.has(word))
-      .join(""),
+    written: named.filter((word) => !SMALL_WORDS.has(word)).join(""),
+    run: named.join(""),
     initials: [core, spelled, ...(isFederal ? [spelled.slice(2)] : [])].map(initialsOf),
     hasForm,
     house: joined.slice(founder, joined.endsWith("s") ? -1 : undefined),
