@@ -52,13 +52,21 @@ test("a folder of a client's papers arrives, is read, and is put in order", asyn
   await expectAccessible(page);
   await screenshot(page, "files found");
 
+  const details = page.getByRole("complementary", { name: /^Details of/ });
+  await page.getByRole("button", { name: "More actions for Receipt 12.txt" }).click();
+  await page.getByRole("menuitem", { name: "Details" }).click();
+  // Nobody was asked about a paper that doesn't call itself privileged.
+  const privilege = details.getByRole("combobox", { name: "Privilege" });
+  await privilege.selectOption("Attorney–client");
+  await privilege.getByRole("option", { name: "Not decided" }).waitFor({ state: "detached" });
+  expect(await privilege.inputValue()).toBe("attorney_client");
+
   await page.getByRole("searchbox", { name: "Search documents" }).fill("");
   await page
     .getByRole("button", { name: /^More actions for/ })
     .first()
     .click();
   await page.getByRole("menuitem", { name: "Details" }).click();
-  const details = page.getByRole("complementary", { name: /^Details of/ });
   await details.getByRole("button", { name: "Evidence" }).click();
   await details.getByRole("button", { name: "Evidence", pressed: true }).waitFor();
   await expectAccessible(page);

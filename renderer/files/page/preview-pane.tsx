@@ -33,6 +33,8 @@ import { AgentNoteEditor } from "../ingest/agent-note-editor";
 import { PRIVILEGE_OPTIONS, type PrivilegeFlag } from "../review/privilege-choices";
 import { folderOf, statusNote, typeStamp } from "./document-rules";
 
+const UNDECIDED = { value: "", label: "Not decided" };
+
 type EvidenceStatus = NonNullable<Doc<"documents">["evidenceStatus"]>;
 
 /** What is known of one document, and the small repairs that a member makes there. */
@@ -157,13 +159,14 @@ export function PreviewPane(props: {
             </Fact>
           )}
         </Facts>
-        {record?.privilegeState === "confirmed" && record.privilegeFlag && (
+        {/* What is proposed is decided on the Review page, beside the question who wrote the paper. */}
+        {record && record.privilegeState !== "proposed" && (canWrite || record.privilegeFlag) && (
           <section className="flex border-t border-line pt-4">
             <fieldset disabled={!canWrite || repairs.running === "privilege"} className="contents">
               <ToolSelect
                 label="Privilege"
-                value={record.privilegeFlag}
-                options={PRIVILEGE_OPTIONS}
+                value={record.privilegeFlag ?? ""}
+                options={record.privilegeFlag ? PRIVILEGE_OPTIONS : [UNDECIDED, ...PRIVILEGE_OPTIONS]}
                 onChange={(flag) => repairs.callPrivilege(flag as PrivilegeFlag)}
               />
             </fieldset>
