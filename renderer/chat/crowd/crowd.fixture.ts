@@ -114,11 +114,13 @@ function findFaults(messages: Messages, questions: number): string[] {
   const faults = Array.from({ length: questions }, (_, place) => place + 1).flatMap((question) => {
     const [asked = 0, ...again] = placesOf("user", `#${question}#`);
     const answers = placesOf("assistant", answerTo(question));
+    // A turn that the chat has left behind may answer it as well, further up, and so may a colleague's while the window
+    // that asked is frozen.
+    const answeredBy = answers.filter((place) => place > asked).map((place) => messages[place]?.authorUserId);
     return [
       again.length > 0 && `question ${question} stands there twice`,
       answers.length === 0 && `question ${question} is unanswered`,
-      // A turn that the chat has left behind may have answered it as well, further up.
-      answers.filter((place) => place > asked).length > 1 && `question ${question} is answered twice`,
+      new Set(answeredBy).size < answeredBy.length && `question ${question} is answered twice`,
     ].filter((fault) => fault !== false);
   });
   if (placesOf("assistant", "Finished after losing contact").length > 0) faults.push("a running reply was closed");
