@@ -63,7 +63,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
             <span className="group-data-beside/page:hidden">
               {say("Memos, letters and documents — the firm's and Tolvo's")},{" "}
             </span>
-            <span className="group-data-beside/page:inline-block group-data-beside/page:first-letter:uppercase">
+            <span className="group-data-beside/page:block group-data-beside/page:truncate group-data-beside/page:first-letter:uppercase">
               {sharedWith}.
             </span>
           </>
