@@ -3,7 +3,7 @@ import { areOfOneHouse, isOrdinaryBeginning } from "./companiesOfOneHouse";
 import { areDifferentPeople, areTwoFamilies } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import type { Company } from "./nameParts";
-import { COMMON, INSTITUTIONS, SPELLED, TRADES } from "./nameWords";
+import { COMMON, INSTITUTIONS, SPELLED, TRADES, WORKS } from "./nameWords";
 import { isOfficeOf } from "./publicBodies";
 import { SCORE } from "./scores";
 import { isSlipOf, soundAlike } from "./spelling";
@@ -34,10 +34,12 @@ export function compareCompanies(a: Company, b: Company): number {
   if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
+  // No family is cut short: a David Harris is no David Harrison.
+  const isBusiness = hasForm || many.words.some((word) => [TRADES, INSTITUTIONS, WORKS].some((set) => set.has(word)));
   // "Muller" is short for Müller Bau GmbH, too.
   const words = few.words.map((word, place) => {
     const other = many.words[place] ?? "";
-    return hasForm && place > 0 && !isNumber(word) && isCut(word, other) ? other : spelledAs(other, word);
+    return isBusiness && place > 0 && !isNumber(word) && isCut(word, other) ? other : spelledAs(other, word);
   });
   // "Tillman Hardware" is Tillman's Hardware Store.
   const owned = words.length > 1 ? words.map(toSingle).join("") : "";
@@ -51,7 +53,7 @@ export function compareCompanies(a: Company, b: Company): number {
       few.words.length > 1 || covered > 1 || (hasForm && isShort) || rest.every((word) => TRADES.has(word));
     return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
   }
-  if (hasForm && leavesOut(few, many)) return SCORE.relative;
+  if (isBusiness && leavesOut(few, many)) return SCORE.relative;
   const differs = words.findIndex((word, place) => word !== many.words[place]);
   const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.

@@ -60,6 +60,7 @@ describe("a careful clerk finds", () => {
     ["Bruckner Builders", "Brückner & Sons Builders, L.L.C."],
     ["Hartwel", "Hartwell Bakehouse LLC"],
     ["Harbor Pt. Condominium Assoc.", "Harbor Point Condominium Association, Inc."],
+    ["Harbor Pt Condo", "Harbor Point Condominium Association"],
     ["Ferro Concrete", "Ferro Ready-Mix Concrete Corp."],
     ["De La Cruz Drywall", "Delacruz Drywall LLC"],
     ["Board of Managers of Quayside Condominium", "Quayside Condominium"],
