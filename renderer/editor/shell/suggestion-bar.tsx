@@ -48,7 +48,7 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       <p className="min-w-0 flex-1 basis-60 text-ui">
         <strong className="font-semibold">{`${authors} suggested ${counted(count, "change")}`}</strong>
         <span className="block text-small text-muted">
-          — accept to ink them in, reject to strike them. What is undecided stays out of the file you save.
+          — accept to ink them in, reject to strike them. Until then, the file you save keeps the old words.
         </span>
       </p>
       <button
