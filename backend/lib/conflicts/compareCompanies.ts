@@ -34,12 +34,13 @@ export function compareCompanies(a: Company, b: Company): number {
   if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
-  // No family is cut short: a David Harris is no David Harrison.
   const isBusiness = hasForm || many.words.some((word) => [TRADES, INSTITUTIONS, WORKS].some((set) => set.has(word)));
   // "Muller" is short for Müller Bau GmbH, too.
   const words = few.words.map((word, place) => {
     const other = many.words[place] ?? "";
-    return isBusiness && place > 0 && !isNumber(word) && isCut(word, other) ? other : spelledAs(other, word);
+    // No family is cut short: David Harris is not behind David Harrison Construction.
+    const mayBeCut = isBusiness && place > 0 && !isNumber(word) && !areTwoFamilies(word, other);
+    return mayBeCut && isCut(word, other) ? other : spelledAs(other, word);
   });
   // "Tillman Hardware" is Tillman's Hardware Store.
   const owned = words.length > 1 ? words.map(toSingle).join("") : "";

@@ -241,6 +241,8 @@ describe("and passes over", () => {
     ["Smith & Sons Plumbing", "Smith Bros. Plumbing"],
     ["Board of Managers of Quayside Condominium", "Board of Managers of Marlowe Condominium"],
     ["Cedar Roofing", "Cedar Commercial Roofing LLC"],
+    ["David Harris", "David Harrison Construction LLC"],
+    ["Robert Brown", "Robert Browning Roofing"],
     ["O'Connell Roofing", "O'Donnell Roofing Supply LLC"],
     ["Smith Family Trust", "Mary Smith"],
     ["AT&T", "T-Mobile US, Inc."],
