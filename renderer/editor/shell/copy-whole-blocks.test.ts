@@ -52,3 +52,28 @@ test("the lines and choices of a form are copied as they read", () => {
   const lines = ["Name Ann", "Date ", "Served by", "☐ Mail", "Roe v. Doe — “Yes.”"];
   expect(editor.getText({ blockSeparator: "\n" }).split("\n")).toEqual(lines);
 });
+
+test("in plain text lists keep their numbers and tables their columns", () => {
+  const paper =
+    "<p>Dear<br>Ann:</p><ol start='2'><li><p>Repair it.</p><ul><li><p>All of it.</p></li></ul></li><li><p>Test it.</p></li></ol>" +
+    "<table><tr><th>Item</th><th>Amount</th></tr><tr><td>Wall</td><td></td></tr><tr><td>Total</td><td>$5</td></tr></table><p>End</p>";
+  editor.commands.setContent(paper);
+  const copied = () => editor.view.serializeForClipboard(editor.state.selection.content()).text;
+  editor.commands.selectAll();
+  expect(copied()).toBe(
+    "Dear\nAnn:\n\n2. Repair it.\n   • All of it.\n3. Test it.\n\nItem\tAmount\nWall\t\nTotal\t$5\n\nEnd",
+  );
+  const at = (words: string) => {
+    let found = 0;
+    editor.state.doc.descendants((node, pos) => {
+      if (node.text?.includes(words)) found = pos + node.text.indexOf(words);
+    });
+    return found;
+  };
+  editor.commands.setTextSelection({ from: at("it."), to: at("it.") + 3 });
+  expect(copied()).toBe("it.");
+  editor.commands.setTextSelection({ from: at("All of") + 4, to: at("Test") + 4 });
+  expect(copied()).toBe("of it.\n3. Test");
+  editor.commands.setCellSelection({ anchorCell: at("Amount") - 2, headCell: at("$5") - 2 });
+  expect(copied()).toBe("Amount\n\n$5");
+});

@@ -4,6 +4,7 @@ import { Plugin, PluginKey } from "@tiptap/pm/state";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { COURT_BLOCKS, wordsAsElements } from "../blocks/block-words";
 import { pageOf } from "../blocks/lines";
+import { plainWords } from "./plain-words";
 
 const EVENTS = ["copy", "cut", "paste"] as const;
 
@@ -17,7 +18,10 @@ export const CopyWholeBlocks = Extension.create({
     return [
       new Plugin({
         key: new PluginKey("copyWholeBlocks"),
-        props: { clipboardSerializer: clipboardSerializer(this.editor.schema, pageOf(this.editor)) },
+        props: {
+          clipboardSerializer: clipboardSerializer(this.editor.schema, pageOf(this.editor)),
+          clipboardTextSerializer: () => plainWords(this.editor),
+        },
         view(view) {
           const page = view.dom.ownerDocument;
           const handOn = (event: ClipboardEvent) => {
