@@ -738,6 +738,10 @@ test("what a colleague still writes into a copy of the firm's letter is no guest
     base: { contentUpdatedAt: 0, contentHash: "terms" },
   };
   expect(await save("lead", { byPerson, ...copy })).toBe("done");
+  // Nor does it help a guest to have taken the name that the copy gets.
+  const taken = "Generated Documents/Fee.txt";
+  expect(await save("stranger", { sourcePath: taken })).toBe("done");
+  expect(await save("lead", { byPerson, ...copy, sourcePath: taken })).toBe("done");
   const papers = await lead.query(api.documents.listGenerated, { matterId });
   expect(papers.map((paper) => paper.sourcePath)).toContain(sourcePath);
   const copied = papers.find((paper) => paper.sourcePath === copy.sourcePath);
@@ -747,7 +751,7 @@ test("what a colleague still writes into a copy of the firm's letter is no guest
   expect(await save("lead", { byPerson, sourcePath: toSourcePath })).toBe("done");
   expect(await save("lead", { byPerson, ...copy, sourcePath: "Generated Documents/Mine.txt" })).toBe("done");
   const seen = await as("stranger").query(api.documents.listGenerated, { matterId });
-  expect(seen.map((paper) => paper.sourcePath)).toEqual([draft.sourcePath]);
+  expect(seen.map((paper) => paper.sourcePath)).toEqual([taken, draft.sourcePath]);
   // Any other paper of theirs may come back after the firm has deleted it.
   for (const { _id: documentId } of seen) await lead.mutation(api.documents.deleteDocument, { documentId });
   expect(await save("stranger", draft)).toBe("done");

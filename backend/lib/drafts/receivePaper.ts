@@ -103,7 +103,9 @@ export async function receivePaper(
     isOutsiders ? (other) => mayChange(ctx, other) : isOwnVersion,
   );
   const former = await findGenerated(ctx, matter._id, sourcePath);
-  const saved = await savePaper(ctx, matter, user, { ...own, sourcePath }, former);
+  // By its content a paper that is new here is known for a copy, also of one that is closed to guests.
+  const added = { ...own, sourcePath, ...(base && !former && { base }) };
+  const saved = await savePaper(ctx, matter, user, added, former);
   // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
   const kept = isOutsiders ? null : await findGenerated(ctx, matter._id, sourcePath);
   if (kept) await ctx.db.patch(kept._id, { besides, ...(!former && privilegeOf(wanted)) });
