@@ -28,6 +28,15 @@ Re: End of your employment
 Dear Ms. Ruiz:
 
 We write to inform you that your employment ends on October 16, 2026, and thank you for your work.`;
+const DOCTORS_LETTER = `Fairview Clinic
+
+September 4, 2025
+
+Re: Margaret Whitlock, DOB 3/14/1951
+
+To whom it may concern:
+
+Mrs. Whitlock has been my patient since 2019.`;
 
 test.each([
   ["scan0001.pdf", NOTICE, "NOTICE OF INSPECTION"],
@@ -41,6 +50,10 @@ test.each([
     "Letter of September 4, 2025",
   ],
   ["scan 6.pdf", "Visit Date: 9/4/2025\n\nFairview Clinic\n\nThe patient was seen today.", "Fairview Clinic"],
+  ["scan 7.pdf", DOCTORS_LETTER, "Letter re Margaret Whitlock"],
+  ["scan 8.pdf", DOCTORS_LETTER.replace("Margaret", "Nkechi"), "Letter re Nkechi Whitlock"],
+  ["scan 9.pdf", "From: Ana Ruiz\nSubject: WHITLOCK, MARGARET\n\nShe called today.", "Re: MARGARET WHITLOCK"],
+  ["scan 10.pdf", LETTER.replace("End of your employment", "Consulting Agreement"), "Consulting Agreement"],
   ["scan 5.pdf", "To whom it may concern:\n\nMrs. Ruiz has been my patient", undefined],
   ["Notice to quit.pdf", NOTICE, undefined],
 ])("a file named %s is called what its paper is, not who wrote it", (filename, text, title) => {
