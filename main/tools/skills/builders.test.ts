@@ -181,7 +181,8 @@ test("a case number that takes two lines has a parenthesis beside each, and is r
     layout: "parenthesis",
     court: ["UNITED STATES DISTRICT COURT"],
     first: { names: ["OSSABAW COATINGS, INC."], label: "Plaintiff" },
-    second: { names: ["MARLON J. TEAGUE"], label: "Defendant" },
+    // With the marks that the caption would set by itself.
+    second: { names: ["MARLON J. TEAGUE,"], label: "Defendant." },
     caseLines: ["CIVIL ACTION NO. 1:26-cv-02817-TWC"],
   };
   const blocks = [caption, { type: "heading", text: "Motion", level: 1 }, { type: "paragraph", text: "It moves." }];
@@ -190,6 +191,7 @@ test("a case number that takes two lines has a parenthesis beside each, and is r
   const paragraphs = docxParagraphs(file) ?? [];
   const place = paragraphs.findIndex((text) => text.startsWith("CIVIL"));
   expect(paragraphs[place - 1]).toMatch(/^\)\s\)$/);
+  expect(paragraphs).toEqual(expect.arrayContaining(["MARLON J. TEAGUE,", "Defendant."]));
   expect(parseFiling({ name: "Motion.docx", paragraphs }).caseNumber).toBe("1:26-cv-02817-TWC");
   const xml = readZipEntry(file, "word/document.xml")?.toString() ?? "";
   const revised = withTexts(file, new Map([["word/document.xml", xml.replace("It moves", "It asks")]])) ?? file;

@@ -57,6 +57,8 @@ test("the parties stand with their marks, and a long name in lines of its own", 
     "",
     "Defendant.",
   ]);
+  // Who writes the marks as well gets no second ones.
+  expect(rows(party("Defendant.", "CO,"))).toMatchObject(rows(party("Defendant", "CO")).map(({ text }) => ({ text })));
   const name = `${"A".repeat(20)} ${"B".repeat(20)}`;
   const wrapped = wrapRow({ text: `${name},`, indent: 0, suffix: "," }, 12);
   expect(wrapped).toEqual([

@@ -27,10 +27,11 @@ export function captionRowFields({ heading, first, second, connector = "" }: Cap
   const group = (name: Group, party: CaptionParty | undefined, ending: string): CaptionRow[] => {
     const { names = [], label = "" } = party ?? {};
     const rows = names.map((text, index): CaptionRow => {
-      const suffix = index === names.length - 1 ? "," : "";
+      const suffix = index === names.length - 1 ? missing(",", text) : "";
       return { text: text + suffix, indent: 0, suffix, field: { kind: "name", group: name, index } };
     });
-    return [...rows, blank, { text: label + ending, indent: 1, suffix: ending, field: { kind: "label", group: name } }];
+    const suffix = missing(ending, label);
+    return [...rows, blank, { text: label + suffix, indent: 1, suffix, field: { kind: "label", group: name } }];
   };
   return [
     ...(heading === undefined
@@ -47,6 +48,9 @@ export function captionRowFields({ heading, first, second, connector = "" }: Cap
       : []),
   ];
 }
+
+/** Whoever writes the comma that they see behind a name means the same one. */
+const missing = (ending: string, text: string) => (text.trimEnd().endsWith(ending) ? "" : ending);
 
 export function captionFieldProps(field: RowField): Pick<FieldProps, "path" | "list" | "optional"> {
   if (field.kind === "name") {

@@ -75,13 +75,19 @@ def party_lines(block):
 
     def group(party, ending):
         names = list(party["names"])
-        return [(name, 0) for name in names[:-1]] + [(names[-1] + ",", 0), ("", 0), (party["label"] + ending, 1)]
+        last, label = ended(names[-1], ","), ended(party["label"], ending)
+        return [(name, 0) for name in names[:-1]] + [(last, 0), ("", 0), (label, 1)]
 
     lines = [(block["heading"], 0), ("", 0)] if "heading" in block else []
     lines += group(first, "," if second else ".")
     if second:
         lines += [("", 0), (block["connector"], 0.5), ("", 0), *group(second, ".")]
     return lines
+
+
+def ended(text, ending):
+    """With the comma or full stop behind it, which may have been written already."""
+    return text if text.rstrip().endswith(ending) else text + ending
 
 
 def parenthesis_caption(body, block):
