@@ -34,12 +34,13 @@ export function compareCompanies(a: Company, b: Company): number {
   if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
-  const isBusiness = hasForm || many.words.some((word) => [TRADES, INSTITUTIONS, WORKS].some((set) => set.has(word)));
+  const isBusiness = hasForm || many.words.some(isOfBusiness);
+  const mayBePerson = FIRST_NAMES.has(few.words[0] ?? "");
   // "Muller" is short for Müller Bau GmbH, too.
   const words = few.words.map((word, place) => {
     const other = many.words[place] ?? "";
-    // No family is cut short: David Harris is not behind David Harrison Construction.
-    const mayBeCut = isBusiness && place > 0 && !isNumber(word) && !areTwoFamilies(word, other);
+    // No family is cut short: neither David Harris nor James Ward stands behind a Harrison's or a Wardlow's company.
+    const mayBeCut = isBusiness && place > 0 && !isNumber(word) && (!mayBePerson || isOfBusiness(other));
     return mayBeCut && isCut(word, other) ? other : spelledAs(other, word);
   });
   // "Tillman Hardware" is Tillman's Hardware Store.
@@ -152,6 +153,8 @@ const stemOf = (word: string) => word.replace(/(?<=.{4})(?:ing|ery|ers?)$/, "");
 const isCompass = (a: string, b: string): boolean =>
   Math.min(a.length, b.length) === 1 && a[0] === b[0] && COMPASS.test(a.length > b.length ? a : b);
 const COMPASS = /^(?:north|south|east|west)(?:ern)?$/;
+
+const isOfBusiness = (word: string): boolean => [TRADES, INSTITUTIONS, WORKS].some((set) => set.has(word));
 
 /** "Suite 2499 LLC" is not Suite 2498 LLC. */
 const isNumber = (word: string) => /\d/.test(word) || NUMBERS.has(word);
