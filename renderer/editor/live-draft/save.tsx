@@ -69,7 +69,12 @@ export function LiveDraftSave({ documentId, onSaveIssues }: SaveProps) {
     // An update waits for what is not saved.
     <span data-restart-blocker="unsaved-draft" className="flex min-w-0 items-center gap-2">
       {error && (
-        <span role="alert" data-tip={error} className="min-w-0 truncate text-small text-danger">
+        // In lines, for the title beside it stays readable.
+        <span
+          role="alert"
+          data-tip={error}
+          className="line-clamp-3 max-w-[30cqw] min-w-0 text-small leading-4 text-danger"
+        >
           {error}
         </span>
       )}

@@ -32,7 +32,10 @@ export function FilterRow(props: {
       <OneLine className="-m-1 items-center gap-1 p-1">
         <FilterChip label="All" active={!activeSet && designation === "all"} onClick={showAll} />
         {sets.length > 0 && (
-          <OneLine current={activeSet?.id} className="-m-1 min-w-28 flex-initial! gap-1 p-1">
+          <OneLine
+            current={activeSet?.id}
+            className="-m-1 min-w-28 flex-initial! gap-1 p-1 group-data-beside/page:max-w-1/2 group-data-beside/page:flex-none!"
+          >
             {sets.map(({ id, name, count }) => (
               <FilterChip
                 key={id}
