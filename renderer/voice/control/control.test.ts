@@ -3,6 +3,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
 import { notify } from "../../kit";
+import { meterMic } from "../audio/microphone-meter";
 import { squelched } from "../audio/when-silenced";
 import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceLine } from "../conversation/lines";
@@ -165,6 +166,22 @@ test("a slip on the key does nothing, repetitions don't paste, and a key that is
   expect(cold.did).toEqual(["start", "start", "press"]);
   cold.keys.letGo(); // the window has lost the focus
   expect(cold.did.at(-1)).toBe("release");
+});
+
+test.each([
+  ["for seconds into a silent microphone", 2200, SILENCE, true],
+  ["for a moment", 1000, SILENCE, false],
+  ["for seconds, and speaks softly", 2200, new Uint8Array(new Int16Array(3200).fill(200).buffer), false],
+])("whoever holds the key %s is told when nothing was heard", async (_how, ms, frame, isTold) => {
+  vi.mocked(notify).mockClear();
+  const window = openWindow();
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  for (let passed = 0; passed < ms; passed += 200) meterMic(frame);
+  window.letGo();
+  expect(vi.mocked(notify).mock.calls.map(([text]) => text)).toEqual(
+    isTold ? [expect.stringContaining("Nothing was heard")] : [],
+  );
 });
 
 test("hands-free, what is said with pauses becomes one message; words that can't be sent are not lost", async () => {

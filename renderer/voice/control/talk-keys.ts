@@ -1,5 +1,7 @@
 /** The shortcut that is held to talk: into the field that has the focus, else with Tolvo. */
+import { notify } from "../../kit";
 import { setMicHeld } from "../audio/microphone-gate";
+import { beginTalk, endTalk } from "../audio/microphone-meter";
 import { dictationTarget } from "../dictation/target";
 import { chatSpeaker } from "../reading/read-aloud";
 import type { FieldDictation } from "./field-dictation";
@@ -8,6 +10,8 @@ import type { Surroundings, WordRouting } from "./word-routing";
 
 /** While a conversation is there, a shorter press is a slip. */
 const TAP_MS = 300;
+const SILENT =
+  "Nothing was heard. If you spoke, check that the microphone isn't muted, or choose another one in Settings, under Voice.";
 const MODIFIER = /^(?:Meta|Shift|Control|Alt)(?:Left|Right)$/;
 
 type TalkKeysOptions = Pick<Surroundings, "talk"> & {
@@ -27,12 +31,14 @@ export function createTalkKeys({ talk, shortcut, routing, wake, dictation }: Tal
   const begin = () => {
     tap = undefined;
     isTalking = true;
+    beginTalk();
     routing.begin(false);
   };
 
   const letGo = () => {
     if (!isHeld) return;
     isHeld = false;
+    if (endTalk()) notify(SILENT, { tone: "bad" });
     if (dictation.stop()) return;
     setMicHeld(false);
     isWaiting = false;
@@ -54,6 +60,7 @@ export function createTalkKeys({ talk, shortcut, routing, wake, dictation }: Tal
       const field = dictationTarget();
       if (field) {
         wake.leave();
+        beginTalk();
         return dictation.start(field);
       }
       setMicHeld(true);

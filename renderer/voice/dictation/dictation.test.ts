@@ -3,6 +3,7 @@ import { Editor } from "@tiptap/core";
 import StarterKit from "@tiptap/starter-kit";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { formatPhoneInput } from "../../kit/phone";
+import { beginTalk, endTalk } from "../audio/microphone-meter";
 import { playedSound } from "../testing";
 import { startDictation } from "./dictation";
 import { createEditableWords } from "./editable-text";
@@ -192,6 +193,14 @@ test("a field that closed with all the words in it has lost nothing", async () =
   document.body.innerHTML = "";
   field.hear("I move.", true);
   expect(notices).toEqual([]);
+});
+
+test("a dictation into a silent microphone counts as one", async () => {
+  beginTalk();
+  const field = await dictate("|");
+  for (let heard = 0; heard < 10; heard++) sound.microphone.hear(new Uint8Array(6400));
+  expect(endTalk()).toBe(true);
+  field.hear("", true);
 });
 
 test("somebody whose last words the gateway never wrote down is told", async () => {

@@ -4,6 +4,7 @@ import { errName, notify, reportCaught, reportError, tellFailure } from "../../k
 import { sleepUntilOnline } from "../../platform/session/token-refresh-rules";
 import { createMicrophoneCapture } from "../audio/capture";
 import { readVoiceDeviceId } from "../audio/microphone-choice";
+import { meterMic } from "../audio/microphone-meter";
 import { MICROPHONE_RATE } from "../audio/pcm";
 import { micError } from "../session/errors";
 import { vlog } from "../voice-log";
@@ -94,7 +95,11 @@ export function startDictation(
       return source.subscribe(take);
     }
     const deviceId = readVoiceDeviceId();
-    const options = { sampleRate: MICROPHONE_RATE, ...(deviceId && { deviceId }), onAudio: take };
+    const onAudio = (pcm: Uint8Array) => {
+      meterMic(pcm);
+      take(pcm);
+    };
+    const options = { sampleRate: MICROPHONE_RATE, ...(deviceId && { deviceId }), onAudio };
     const microphone = createCapture({ ...options, onError: failMicrophone });
     microphone.start().catch(failMicrophone);
     return () => void microphone.stop();
