@@ -690,6 +690,10 @@ subprocess.run(["heif-enc", "sources/photo.png", "-o", "sources/photo.heic"], ch
     "word/footnotes.xml",
   );
   expect(notes?.toString()).toContain("By letter of May 3.");
+  // The editor can't carry notes, and the order beside the motion has none.
+  const isEditable = (name: string) =>
+    currentEditorStructure(readFileSync(join(root, `Generated Documents/${name}.docx`))) !== undefined;
+  expect(["Motion to Compel", "Proposed Order"].map(isEditable)).toEqual([false, true]);
 });
 
 test.each([

@@ -36,7 +36,8 @@ def structure_xml(spec, page, content, records, document):
     blocks = [part for block in spec["blocks"] for part in letter.as_paragraphs(block)]
     sections = typeset(to_sections(blocks, 2 if page.court else 1))
     payload = {"v": 1, "body": digest(document)}
-    if sections is not None and not spec.get("footnotes"):
+    # The notes of a whole filing reach all its papers, also those without a mark for one.
+    if sections is not None and "<w:footnoteReference " not in document:
         payload |= editor_model(spec, page, sections)
         payload |= {"words": digest(letters(content)), "records": records}
     return payload_xml(payload)
