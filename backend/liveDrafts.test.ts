@@ -30,7 +30,9 @@ beforeEach(() => {
   vi.stubGlobal("tolvoServices", services);
   vi.stubGlobal("fetch", async (address: string) => {
     if (address.endsWith("/local/word-layout")) return Response.json(null);
-    if (wordFile && address.endsWith("/local/word-paper")) return Response.json(wordToPaper(wordFile.buffer));
+    if (address.endsWith("/local/word-paper")) {
+      return Response.json(wordFile ? wordToPaper(wordFile.buffer) : { ok: false, reasons: [] });
+    }
     if (address.endsWith("/local/build-paper")) {
       await whileBuilding?.();
       return Response.json({ sizeBytes: 900, failures, checkedAgainst: "Rule 2.520" });
@@ -336,6 +338,26 @@ test("a letter or memo can be edited although it is named like a court paper", a
   expect(await stateOf("Notice to quit.docx")).toMatchObject({ state: "importable" });
   text = "September 11, 2026\nDear Mr. Aldous:\nWe disagree.\nSincerely,\nDaniel Okafor";
   expect(await stateOf("Reply to the notice.docx")).toMatchObject({ state: "importable" });
+});
+
+test("a court paper that can't be edited says what in its file is in the way", async () => {
+  const { backend, as, matterId, generate } = await openDraft("Text.");
+  text = "SUPERIOR COURT OF THE DISTRICT OF COLUMBIA\nLAMONT LLC,\nPlaintiff,\nv.\nHARTWELL LLC,\nDefendant.";
+  const obstaclesOf = async (filename: string, ...lines: string[]) => {
+    wordFile = wordFileOf("IN THE SUPERIOR COURT OF THE DISTRICT OF COLUMBIA", ...lines);
+    await generate({ filename, sourcePath: `Generated Documents/${filename}` });
+    await backend.finishAllScheduledFunctions(vi.runAllTimers);
+    const rows = await as("lead").query(api.documents.listGenerated, { matterId });
+    const documentId = rows.find((row) => row.filename === filename)?._id as Id<"documents">;
+    const state = await as("lead").query(api.liveDrafts.forDocument, { documentId });
+    return state?.state === "unavailable" && [state.reason, state.obstacles];
+  };
+  const note = 'As said.</w:t></w:r><w:r><w:footnoteReference w:id="1"/></w:r><w:r><w:t>';
+  expect(await obstaclesOf("Motion to dismiss.docx", note)).toEqual([
+    "filing-awaits-editor-update",
+    ["It has footnotes or endnotes."],
+  ]);
+  expect(await obstaclesOf("Motion to compel.docx", "Text.")).toEqual(["filing-awaits-editor-update", undefined]);
 });
 
 test("a paper that was imported into sections is read anew once nobody writes in it", async () => {

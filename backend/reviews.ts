@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { isByTeammate } from "../shared/by-teammate";
 import { sanitizePathSegment } from "../shared/disk-file-names";
+import { COURT_UNKNOWN } from "../shared/editor/word-obstacles";
 import { findRecordCites } from "../shared/legal/record-quotes/record-cites";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
@@ -23,15 +24,17 @@ import { withoutCellMarks } from "./lib/cellMarks";
 import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } from "./lib/checkCitedDocuments";
 import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
+import { draftState } from "./lib/drafts/draftState";
 import { engagementPapers } from "./lib/engagementPapers";
 import { citationTransport } from "./lib/gateway";
 import { nameOfUser } from "./lib/people";
 import { findQuotations, type RecordList, type RecordPart, withoutUncompared } from "./lib/quotationsInDocuments";
 import { createPageReader } from "./lib/textPages";
 import { lintText } from "./lib/word/layoutLint";
-import { checkLayout } from "./lib/word/wordService";
+import { checkLayout, readAsPaper } from "./lib/word/wordService";
 import { documentsNamed } from "./relatedMattersAgent";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
+import { texts } from "./schema/fields";
 
 const OFFICE: Doc<"documents">["fileType"][] = ["docx", "doc", "xlsx", "pptx"];
 const MAX_CITES = 200;
@@ -47,6 +50,8 @@ type Draft = {
   signature: string[];
   /** Where a person has made this version: the file of the assistant's last one, if there is any. */
   assistantsKey?: string | null;
+  /** A court paper that came without the form that the editor needs. */
+  isClosed: boolean;
 };
 
 /** Looks through each new version of a generated document: its layout, and whether what it cites is there. */
@@ -58,6 +63,7 @@ export const run = internalAction({
     const { document, text } = draft;
     const layout =
       (OFFICE.includes(document.fileType) && (await lookThrough(args.storageKey, draft))) || lintText(text, document);
+    const obstacles = draft.isClosed ? await findObstacles(args.storageKey) : undefined;
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];
     const verdicts = await verifyCitationsInText(text, {
@@ -74,7 +80,7 @@ export const run = internalAction({
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
     const uses = findCaseUses(text, citations, verdicts);
-    await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, report, laws, uses });
+    await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, obstacles, report, laws, uses });
   },
 });
 
@@ -86,6 +92,13 @@ const lookThrough = (storageKey: string, { document: { docType }, signature, ass
     isByPerson: assistantsKey !== undefined,
     earlierKey: assistantsKey ?? "",
   });
+
+/** What in a court paper keeps it out of the editor, and would do so again if Tolvo built it anew. */
+async function findObstacles(storageKey: string): Promise<string[] | undefined> {
+  const read = await readAsPaper(storageKey);
+  const lasting = read.ok ? [] : read.reasons.filter((reason) => reason !== COURT_UNKNOWN);
+  return lasting.length > 0 ? lasting : undefined;
+}
 
 /** Holds each cite against the documents that it may mean. */
 async function checkRecord(ctx: ActionCtx, { document, text }: Draft): Promise<RecordCite[]> {
@@ -181,11 +194,13 @@ export const read = internalQuery({
     const form = matterId && ((await formsIn(ctx, matterId, "confirmed")) ?? (await formsIn(ctx, matterId, "pending")));
     const signature = [...(form?.form.signatureLines ?? []), ...(chatId ? await askedToSign(ctx, chatId) : [])];
     const text = pages.map((page) => page.text ?? "").join("\n");
+    const state = await draftState(ctx, document, false);
     const isByPerson = (await latestVersion(ctx, documentId))?.byAgent === false;
     return {
       document,
       text: document.fileType === "xlsx" ? withoutCellMarks(text) : text,
       signature,
+      isClosed: state?.state === "unavailable" && state.reason !== "too-large",
       ...(isByPerson && { assistantsKey: await lastKeyOfAssistant(ctx, documentId) }),
     };
   },
@@ -216,6 +231,7 @@ export const store = internalMutation({
   args: {
     ...version,
     lintVerdict,
+    obstacles: v.optional(texts),
     report: v.object({
       placeholderCount: v.number(),
       recordCites: v.array(recordCite),
@@ -225,7 +241,7 @@ export const store = internalMutation({
     laws: v.array(publishedCiteCheck),
     uses: v.array(caseUse),
   },
-  handler: async (ctx, { documentId, storageKey, lintVerdict, report, laws, uses }) => {
+  handler: async (ctx, { documentId, storageKey, lintVerdict, obstacles, report, laws, uses }) => {
     const document = await ctx.db.get(documentId);
     // A newer version has come meanwhile, and has a review of its own.
     if (document?.storageKey !== storageKey || !document.matterId) return;
@@ -246,7 +262,7 @@ export const store = internalMutation({
       for (const row of former) await ctx.db.delete(row._id);
     }
     await holdCited(ctx, document, report);
-    await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict });
+    await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict, obstacles });
     await ctx.db.insert("citationReports", { documentId, ...report, ...(holdings.length > 0 && { holdings }) });
     const unread = uses.filter(({ cite }) => !holdings.some((holding) => holding.cite === cite));
     if (unread.length > 0) {

@@ -472,6 +472,8 @@ export const documents = {
       }),
     ),
     humanVerdict: v.optional(v.object({ status: oneOf("accepted", "reformat_requested") })),
+    /** What in a court paper's file the editor can't carry, in words for the user. */
+    obstacles: v.optional(texts),
   }).index("by_document", ["documentId"]),
 
   /** A draft's shared editor document. */

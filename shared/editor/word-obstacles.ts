@@ -4,6 +4,8 @@ import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml
 export const MERGED = "It has tables with merged cells.";
 /** For all that has no name a lawyer would know. */
 export const UNKNOWN = "Some of its text or signs can't be carried into the editor.";
+/** Stands in the way only until Tolvo has built the paper itself. */
+export const COURT_UNKNOWN = "It's a court paper, and its court's rules are unknown here. Ask Tolvo to rebuild it.";
 
 export const PICTURES = ["w:drawing", "w:pict", "w:object", "w:contentPart"];
 const OBSTACLES: [reason: string, ...elements: string[]][] = [

@@ -7,7 +7,7 @@ import { docToSections } from "./to-sections";
 import { isLine, type WordBlock } from "./word-blocks";
 import { readWordFile, shownBlocks, type WordFile } from "./word-file";
 import type { ParagraphLook } from "./word-look";
-import { hasCourtHead, obstacles, plainText, readPages, UNKNOWN } from "./word-obstacles";
+import { COURT_UNKNOWN, hasCourtHead, obstacles, plainText, readPages, UNKNOWN } from "./word-obstacles";
 import type { KnownPaper } from "./word-records";
 import { saveInWord } from "./word-save";
 import { ownBlocks } from "./word-sections";
@@ -52,9 +52,7 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
     ...(hasEdge && (sections.length > 1 || known?.spec.court_record) ? ["It has several headers or footers."] : []),
     ...(typeof pages === "string" ? [pages] : []),
     ...(file.records?.isChanged() ? ["Its caption, signature or certificate was changed in Word."] : []),
-    ...(!known && isForCourt(file)
-      ? ["It's a court paper, and its court's rules are unknown here. Ask Tolvo to rebuild it."]
-      : []),
+    ...(!known && isForCourt(file) ? [COURT_UNKNOWN] : []),
   ];
   reasons.push(...[...file.problems].filter((problem) => !reasons.includes(problem) && problem !== UNKNOWN));
   // Whatever stands around a text that we don't know: it shows here that it was passed over.

@@ -14,7 +14,7 @@ type ExternalVersion = {
 };
 export type UnavailableReason = "no-structure" | "filing-awaits-editor-update" | "changed-in-word" | "too-large";
 export type DraftState =
-  | { state: "unavailable"; reason: UnavailableReason; canEdit: boolean }
+  | { state: "unavailable"; reason: UnavailableReason; obstacles?: string[]; canEdit: boolean }
   | { state: "importable" | "available"; canEdit: boolean }
   | {
       state: "live";
@@ -44,7 +44,9 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
     if (!isFiling(document)) return { state: "importable", canEdit };
     const earlier = ctx.db.query("editorStructures").withIndex("by_document", (q) => q.eq("documentId", document._id));
     const reason = (await earlier.first()) ? "changed-in-word" : "filing-awaits-editor-update";
-    return { state: "unavailable", reason, canEdit };
+    const quality = ctx.db.query("docQuality").withIndex("by_document", (q) => q.eq("documentId", document._id));
+    const { obstacles } = (await quality.first()) ?? {};
+    return { state: "unavailable", reason, ...(obstacles && { obstacles }), canEdit };
   }
   const base = await ctx.db.get(draft.baseVersionId);
   const paper = base ? await paperOf(ctx, base) : undefined;

@@ -7,3 +7,7 @@ export const UNAVAILABLE_REASON: Partial<Record<string, string>> = {
     "This filing was changed in Word in a way that can't be edited here: in its caption, signature or certificate, or with footnotes, pictures or tracked changes. Edit the Word file, or ask Tolvo to rebuild it.",
   "too-large": "This draft is too large to edit here. Edit the Word file instead.",
 };
+
+/** Where it is known what in the file is in the way. */
+export const obstacleWords = (obstacles: readonly string[]): string =>
+  ["This filing can't be edited here.", ...obstacles, "Change it in Word, or ask Tolvo to."].join(" ");

@@ -4,7 +4,7 @@ import { useEffect, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, SecondaryButton } from "../../kit";
-import { UNAVAILABLE_REASON } from "./not-editable-words";
+import { obstacleWords, UNAVAILABLE_REASON } from "./not-editable-words";
 import type { LiveDraftState } from "./state";
 import { useRun } from "./use-run";
 
@@ -19,7 +19,7 @@ type ControlsProps = {
 export function LiveDraftControls({ documentId, state, onImportRefused }: ControlsProps) {
   if (!state || state.state === "live") return null;
   if (state.state === "unavailable") {
-    const reason = UNAVAILABLE_REASON[state.reason];
+    const reason = state.obstacles ? obstacleWords(state.obstacles) : UNAVAILABLE_REASON[state.reason];
     return reason ? <DisabledEdit reason={reason} /> : null;
   }
   if (!state.canEdit) return null;
