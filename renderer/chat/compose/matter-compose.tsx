@@ -74,7 +74,7 @@ export function MatterCompose(props: MatterComposeProps) {
     arrival.begin(text);
     job.run(text, true);
   };
-  useRelay(chat, job.relayed);
+  useRelay(chat);
   const turns = useTurns();
   const stop = () => {
     if (activeChatId) void turns.stop(activeChatId, job.showError);

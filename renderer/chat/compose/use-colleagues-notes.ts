@@ -5,8 +5,11 @@ import { hasOpenQuestion } from "../thread/message-text";
 import { hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { LiveChat } from "./use-live-chat";
 
+/** Messages that this window has handed on, also before it left the chat and came back. */
+export const relayedHere = new Set<string>();
+
 /** Hands what colleagues write during this user's turn on to the assistant, each message once. */
-export function useRelay(chat: LiveChat, relayed: Set<string>): void {
+export function useRelay(chat: LiveChat): void {
   const { agent } = usePlatform();
   useEffect(() => {
     const { chatId, tail, streaming, viewerId } = chat;
@@ -16,10 +19,10 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
     const isFromColleague = (author: string | undefined) => author !== undefined && author !== viewerId;
     for (const message of tail.slice(tail.indexOf(streaming) + 1)) {
       const { _id, role, content, authorUserId, authorName, byGuest } = message;
-      if (role !== "user" || !isFromColleague(authorUserId) || relayed.has(_id)) continue;
+      if (role !== "user" || !isFromColleague(authorUserId) || relayedHere.has(_id)) continue;
       // It would be answered with the other's rights. It is asked in a turn of its writer's own.
       if (byGuest || streaming.byGuest) continue;
-      relayed.add(_id);
+      relayedHere.add(_id);
       if (typeof content !== "string" || !content.trim()) continue;
       interjectLocalTurn(agent, chatId, content, authorName ?? "A teammate")
         .catch((error: unknown) => {
@@ -27,8 +30,8 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
           return false;
         })
         .then((isTaken) => {
-          if (!isTaken) relayed.delete(_id);
+          if (!isTaken) relayedHere.delete(_id);
         });
     }
-  }, [agent, chat, relayed]);
+  }, [agent, chat]);
 }

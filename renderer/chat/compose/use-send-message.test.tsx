@@ -73,9 +73,13 @@ test.each([
   const writers = { patchAssistant: write, markAlive: write, appendLateCompletion: write, continueTurn: write };
   runLocalTurn({ agent, ...writers, chatId, assistantMessageId: "first" as MessageId, message: "Why?" });
   const streaming = { _id: "first", role: "assistant", status: "streaming", content: [], ...turn };
-  const written = { _id: "second", role: "user", content: "And when?", authorUserId: "priya", ...question };
+  const written = { _id: crypto.randomUUID(), role: "user", content: "And when?", authorUserId: "priya", ...question };
   const chat = { chatId, streaming, tail: [streaming, written], viewerId: "daniel", isMine: true };
-  renderHook(() => useRelay(chat as never as LiveChat, new Set()));
-  await act(async () => {});
+  // Whoever leaves the chat and comes straight back hands nothing on twice.
+  for (const _ of ["left", "back"]) {
+    const { unmount } = renderHook(() => useRelay(chat as never as LiveChat));
+    await act(async () => {});
+    unmount();
+  }
   expect(noted).toEqual(handedOn);
 });

@@ -47,7 +47,6 @@ export function useSendJob(options: {
   /** The user's note into a running turn, by chat. */
   const [notes, setNotes] = useState<Record<string, MessageId>>({});
   const waiting = useWaitingMessages({ chat, isSending, send, onError: setError });
-  const [relayed] = useState(() => new Set<string>());
   const [outbox] = useState<Outbox>(() => ({ messages: [] }));
 
   /** Stores a message that no turn has taken in yet. */
@@ -60,7 +59,6 @@ export function useSendJob(options: {
   /** True when the running turn took the message in; else the id under which it is stored by now. */
   const interject = async (chatId: ChatId, text: string): Promise<true | MessageId> => {
     const userMessageId = await putInChat(chatId, text);
-    relayed.add(userMessageId);
     const isTaken = await interjectLocalTurn(agent, chatId, text).catch(() => false);
     if (isTaken) setNotes((all) => ({ ...all, [chatId]: userMessageId }));
     return isTaken || userMessageId;
@@ -131,7 +129,6 @@ export function useSendJob(options: {
     isSending,
     error,
     showError: setError,
-    relayed,
     /** A message that goes out when a colleague's answer has landed. */
     waitingHere: waiting,
     noteHere: chat.chatId ? notes[chat.chatId] : undefined,

@@ -43,6 +43,7 @@ export function openWindow(code: WindowCode, server: Server, computer: Computer,
   );
   // Ids begin anew with every server.
   code.queuedHere.clear();
+  code.relayedHere.clear();
   const writers = renderHook(() => code.useTurnWriters(), { wrapper });
   const letGo = code.takeUpTurns(agent, writers.result.current);
 
@@ -65,7 +66,7 @@ export function openWindow(code: WindowCode, server: Server, computer: Computer,
             unsent.push(text);
           },
         });
-        code.useRelay(chat, job.relayed);
+        code.useRelay(chat);
         code.useTurnCare(chatId, code.runningReply(chat.tail));
         return { chat, job };
       },
