@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { app } from "electron";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { shellScript } from "../../local/shell/script";
+import { openWordFile } from "../legal/word/docx-parts";
+import { documentXml, makeDocx } from "../legal/word/testing";
 import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "./save-and-open";
 import { createSaveLocation } from "./save-location";
 import { offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./saved-file-names";
@@ -83,6 +85,26 @@ test("a save writes the whole file or leaves the earlier one", async () => {
   writeFileSync(join(taken, "file"), "");
   shellScript.answer("showSaveDialog", `${taken}/file/x.pdf`);
   await expect(save("third")).rejects.toThrow("ENOTDIR");
+});
+
+test("a paper leaves without the model that still has the words taken out of it", async () => {
+  const model = (name: string) => ({ [name]: "<tolvoStructure>b3VyIGxpbWl0</tolvoStructure>" });
+  const others = { "word/document.xml": documentXml(""), "customXml/item2.xml": "<theirs/>" };
+  // As it was built, and as Word saves it.
+  const paper = makeDocx({ ...others, ...model("customXml/tolvoStructure.xml"), ...model("customXml/item1.xml") });
+  const given = openWordFile(readFileSync(await writeTemp(paper, "Letter.docx")));
+  expect(given?.names.filter((name) => given.text(name)?.includes("b3VyIGxpbWl0"))).toEqual([]);
+  expect(Object.keys(others).map((name) => given?.text(name))).toEqual(Object.values(others));
+
+  vi.spyOn(app, "getPath").mockReturnValue(folder);
+  const path = join(folder, "Letter.docx");
+  shellScript.answer("showSaveDialog", path, path);
+  await saveBytesWithDialog(undefined, paper, "Letter.docx");
+  expect(openWordFile(readFileSync(path))?.text("customXml/item1.xml")).toBe("<tolvoStructure/>");
+  // A signature covers every part.
+  const signed = makeDocx({ ...model("customXml/item1.xml"), "_xmlsignatures/sig1.xml": "" });
+  await saveBytesWithDialog(undefined, signed, "Letter.docx");
+  expect(readFileSync(path)).toEqual(signed);
 });
 
 test("documents are opened, whatever else might run is only shown", async () => {

@@ -9,6 +9,7 @@ import { app, type BrowserWindow, dialog, shell } from "electron";
 import { channels } from "../../bridge/channels";
 import type { PrintResult, SaveResult } from "../../bridge/records";
 import { errorCode } from "../../shared/reports";
+import { withoutModel } from "../legal/word/built-paper";
 import { handle, handleFrom } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { fetchAllowedBytes, uploadBytes } from "./allowed-transfers";
@@ -50,9 +51,10 @@ export function saveLocation(): SaveLocation {
 /** Asks where to, and writes the file there. The window shows its own words for "SAVE_TARGET_BLOCKED". */
 export async function saveBytesWithDialog(
   window: BrowserWindow | undefined,
-  bytes: Uint8Array,
+  file: Uint8Array,
   fileName: string,
 ): Promise<SaveResult> {
+  const bytes = withoutModel(file);
   const name = offeredFilename(fileName);
   const demoFolder = app.isPackaged ? undefined : process.env.TOLVO_DEMO_SAVE_DIR;
   if (demoFolder) {
@@ -121,6 +123,6 @@ export async function saveToTemp(url: string, fileName: string): Promise<string>
 /** A copy for another program, which may need it long after this process has ended: nothing removes it. */
 export async function writeTemp(bytes: Uint8Array, fileName: string): Promise<string> {
   const path = join(await mkdtemp(join(tmpdir(), "tolvo-doc-")), sanitizeFilename(fileName));
-  await writeFile(path, bytes);
+  await writeFile(path, withoutModel(bytes));
   return path;
 }

@@ -46,6 +46,23 @@ export function structureFor(built: Uint8Array, documentXml: string): [part: str
   return payload && structurePart({ ...payload, words: digestOf(documentXml), body: "changed" });
 }
 
+/**
+ * The file as it may leave the firm. Its model has the whole text as it was built, and goes on having what somebody takes
+ * out in Word before they send it to the other side. Word gives the part a name of its own.
+ */
+export function withoutModel(bytes: Uint8Array): Uint8Array {
+  const parts = openWordFile(bytes);
+  const names = parts?.names ?? [];
+  // A signature covers every part.
+  if (names.some((name) => name.startsWith("_xmlsignatures/"))) return bytes;
+  const models = names.filter(
+    (name) => /^customXml\/[^/]+\.xml$/.test(name) && parts?.text(name)?.includes("<tolvoStructure"),
+  );
+  return (models.length > 0 && withTexts(bytes, new Map(models.map((name) => [name, NO_MODEL])))) || bytes;
+}
+
+const NO_MODEL = "<tolvoStructure/>";
+
 const structurePart = (payload: Payload): [part: string, xml: string] => [
   STRUCTURE_PART,
   `<tolvoStructure>${Buffer.from(JSON.stringify(payload)).toString("base64")}</tolvoStructure>`,

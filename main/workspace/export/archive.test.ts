@@ -4,6 +4,9 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { SAY } from "../../../shared/edition-words";
+import { openWordFile } from "../../legal/word/docx-parts";
+import { documentXml, makeDocx } from "../../legal/word/testing";
+import { openZip } from "../../legal/word/zip";
 import { fetchAbsentDrafts } from "./absent-drafts";
 import { collectExportFiles, writeArchive } from "./archive";
 import { archiveNameOf } from "./export-matter";
@@ -52,6 +55,19 @@ test("an archive holds the matter's files as they are, and nothing in passing", 
   }
   expect(files).toHaveLength(304);
   expect(readdirSync(join(out, "sources")).sort()).toEqual(["a", "large.bin", "many"]);
+});
+
+test("the firm's papers go to the client without the words that were taken out of them, and the evidence as it is", async () => {
+  const letter = makeDocx({
+    "word/document.xml": documentXml(""),
+    "customXml/tolvoStructure.xml": "<tolvoStructure>b3VyIGxpbWl0</tolvoStructure>",
+  });
+  for (const folder of ["Generated Documents", "sources"]) put(`${folder}/Letter.docx`, letter);
+  await writeArchive(root, await collect(), join(out, "Matter.zip"));
+  const zip = openZip(readFileSync(join(out, "Matter.zip")));
+  const given = zip?.read("Generated Documents/Letter.docx");
+  expect(given && openWordFile(given)?.text("customXml/tolvoStructure.xml")).toBe("<tolvoStructure/>");
+  expect(zip?.read("sources/Letter.docx")).toEqual(letter);
 });
 
 test("an export that fails leaves the earlier archive and no other trace", async () => {

@@ -6,6 +6,7 @@ import { SAY, type Say } from "../../../shared/edition-words";
 import { errorCode } from "../../../shared/reports";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { replaceFile } from "../../files/replace-file";
+import { withoutModel } from "../../legal/word/built-paper";
 import { writeZipFile } from "./zip-file";
 
 const EXPORT_ROOTS = [SOURCES_DIR, CLIENT_FILES_DIR, GENERATED_DIR];
@@ -54,7 +55,12 @@ export async function writeArchive(
     // On disk the folder has one name in every edition.
     const isShared = name.startsWith(`${CLIENT_FILES_DIR}/`);
     const shown = isShared ? say(CLIENT_FILES_DIR) + name.slice(CLIENT_FILES_DIR.length) : name;
-    return { name: shown, path: original === undefined ? path : join(root, original) };
+    const isPaper = name.startsWith(`${GENERATED_DIR}/`) && /\.docx$/i.test(name);
+    return {
+      name: shown,
+      path: original === undefined ? path : join(root, original),
+      ...(isPaper && { change: withoutModel }),
+    };
   });
   await replaceFile(target, async (beside) => {
     const archive = await open(beside, "wx");

@@ -5,7 +5,12 @@ import { promisify } from "node:util";
 import { crc32, createDeflateRaw, deflateRaw } from "node:zlib";
 import { uint16, uint32 } from "../../legal/word/zip";
 
-export type ZipSource = { name: string; path: string };
+export type ZipSource = {
+  name: string;
+  path: string;
+  /** What is packed of the file, which is held in memory for it. */
+  change?: (bytes: Uint8Array) => Uint8Array;
+};
 
 const SMALL_BYTES = 1024 ** 2;
 const PACKED_AHEAD = 8;
@@ -86,10 +91,12 @@ async function prepare(source: ZipSource): Promise<Prepared> {
     crc: 0,
     offset: 0,
   };
-  if (size > SMALL_BYTES) return { source, entry };
-  const content = await readFile(source.path);
-  if (content.length !== size) throw new FileChangedError();
-  const packed = await promisify<Buffer, Buffer>(deflateRaw)(content);
+  if (size > SMALL_BYTES && !source.change) return { source, entry };
+  const found = await readFile(source.path);
+  if (found.length !== size) throw new FileChangedError();
+  const content = source.change?.(found) ?? found;
+  entry.bytes = content.length;
+  const packed = await promisify<Uint8Array, Buffer>(deflateRaw)(content);
   entry.packedBytes = packed.length;
   entry.crc = crc32(content);
   return { source, entry, packed };
