@@ -1,4 +1,4 @@
-import { strToU8, zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { ACCEPTED, readLines } from "../../../shared/word/paragraphs";
 import { readWordParts, writeOnLetterhead } from "./wordFile";
@@ -21,4 +21,26 @@ test.each([
     ["Thank you."],
     ["Whitcombe & Hale", "Re: A & B"],
   ]);
+});
+
+test("a letter tells its client nothing of the one to whom the model letter went", () => {
+  const head = '<?xml version="1.0"?>\n';
+  const letterhead = zipSync({
+    "word/document.xml": strToU8(`<w:document><w:body>${words("Dear Ms. Roe:")}</w:body></w:document>`),
+    "word/comments.xml": strToU8(
+      `${head}<w:comments xmlns:w="w"><w:comment>${words("Roe drinks")}</w:comment></w:comments>`,
+    ),
+    "word/commentsExtended.xml": strToU8(`${head}<w15:commentsEx xmlns:w15="w15"/>`),
+    "docProps/core.xml": strToU8(`${head}<cp:p xmlns:cp="c"><dc:title>Divorce of Jane Roe</dc:title></cp:p>`),
+  });
+  const letter = unzipSync(
+    new Uint8Array(writeOnLetterhead(letterhead.slice().buffer, [{ text: "Dear Mr. Doe:" }], {})),
+  );
+  const texts = Object.values(letter).map((part) => strFromU8(part));
+  expect(texts.slice(1)).toEqual([
+    `${head}<w:comments xmlns:w="w"/>`,
+    `${head}<w15:commentsEx xmlns:w15="w15"/>`,
+    `${head}<cp:p xmlns:cp="c"/>`,
+  ]);
+  expect(texts.join()).not.toContain("Roe");
 });

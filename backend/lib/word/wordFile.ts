@@ -85,6 +85,8 @@ export function writeOnLetterhead(
   };
   for (const name of Object.keys(files)) {
     if (/^word\/(?:header|footer)\d*\.xml$/.test(name)) rewrite(name, (xml) => fillPlaceholders(xml, values));
+    // Most model letters went to another client, whom their title or a colleague's comment may name.
+    if (/^(?:word\/comments\w*|docProps\/core)\.xml$/.test(name)) rewrite(name, emptied);
   }
   rewrite("word/document.xml", (xml) => {
     const body = /<w:body\b[^>]*>/.exec(xml);
@@ -96,6 +98,8 @@ export function writeOnLetterhead(
   });
   return zipSync(files).slice().buffer;
 }
+
+const emptied = (xml: string) => xml.replace(/<([\w:]+)((?:\s[^>]*)?)>[\s\S]*<\/\1>/, "<$1$2/>");
 
 function style(id: string, halfPoints: number, align: string): string {
   const name = id === "Title" ? "Title" : "heading 1";
