@@ -151,10 +151,13 @@ test("whatever another firm writes on a matter that it shares, Today opens with 
       await ctx.db.insert("documents", { ...file, ...names, matterId: _id, organizationId: otherId });
   });
   for (const who of ["lead", "owner"] as const) {
-    const { weekEvents } = await as(who).query(api.home.overview, { organizationId, days: newYork });
+    const { weekEvents, matters } = await as(who).query(api.home.overview, { organizationId, days: newYork });
     expect(weekEvents.map(({ title }) => title)).toContain("Answer is due");
     const all = await as(who).query(api.home.deadlinesAll, { organizationId, today: newYork.today });
     expect(all.map(({ title }) => title)).toContain("Answer is due");
+    // It may be the other side's view of the same case, under the same name.
+    const theirs = [all.find(({ title }) => title === "Theirs")?.matterName, ...matters.recent.map(({ name }) => name)];
+    expect(theirs.filter((name) => name?.startsWith("Shared"))).toEqual(Array(2).fill("Shared (shared by Other)"));
   }
 });
 

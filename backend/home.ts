@@ -160,14 +160,14 @@ export const workProductAll = query({
 });
 
 /** The matters that the caller marked, and the few that were last worked on. */
-async function mattersOf(ctx: QueryCtx, { user, wholeFirmId, matters, readOpen }: Scope) {
+async function mattersOf(ctx: QueryCtx, { user, wholeFirmId, matters, nameOf, readOpen }: Scope) {
   if (!user) return { total: 0, favorites: [], recent: [] };
   const marked = await favoritesOf(ctx, user._id, "matter");
   const ofFirm = wholeFirmId ? await shownOfFirm(ctx, wholeFirmId, marked) : [];
   const sorted = [...matters, ...ofFirm].sort((a, b) => activityOfMatter(b) - activityOfMatter(a));
   const toRow = (matter: Doc<"projects">) => ({
     _id: matter._id,
-    name: matter.name,
+    name: nameOf(matter._id) ?? matter.name,
     clientReference: matter.clientReference,
     activityAt: activityOfMatter(matter),
   });

@@ -20,6 +20,10 @@ export async function openScope(ctx: QueryCtx, id: string) {
   const shared = asGuest.filter((matter) => matter.organizationId !== found?._id);
   const matters = wholeFirmId ? shared : [...own, ...asGuest];
   const names = new Map<string, string | undefined>(matters.map((matter) => [matter._id, matter.name]));
+  // The other side may share the same case, under the same name and with dates of its own.
+  for (const { _id, name, organizationId } of found?.isPersonal ? [] : shared) {
+    names.set(_id, `${name} (shared by ${(await ctx.db.get(organizationId))?.name})`);
+  }
   const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
 
   let ofFirm: Promise<Map<Id<"projects">, string>> | undefined;

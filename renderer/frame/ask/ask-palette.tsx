@@ -174,7 +174,9 @@ function Suggestions(props: {
           <span dir="auto" title={item.label} className="min-w-0 flex-1 truncate text-left">
             {item.label}
           </span>
-          <span className="text-small text-muted">{say(KIND[item.kind])}</span>
+          <span className="max-w-1/2 truncate text-small text-muted">
+            {item.kind === "matter" && item.sharedBy ? `Shared by ${item.sharedBy}` : say(KIND[item.kind])}
+          </span>
           {place === props.selection && <span className="text-muted">↵</span>}
         </button>
       ))}

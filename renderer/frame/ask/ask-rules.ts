@@ -7,11 +7,11 @@ import type { AreaPage } from "../../platform/pages";
 import { PAGES } from "../pages";
 
 export type AskItem =
-  | { kind: "matter" | "client"; id: string; label: string }
+  | { kind: "matter" | "client"; id: string; label: string; sharedBy?: string }
   | { kind: "nav"; id: string; label: string; to: string; icon: IconName };
 
 type Destination = Extract<AskItem, { kind: "nav" }> & { words?: string };
-type Named = { _id: string; name: string };
+type Named = { _id: string; name: string; sharedBy?: string };
 
 const page = (to: string, { label, icon, words }: NonNullable<AreaPage["found"]>): Destination => ({
   kind: "nav",
@@ -76,7 +76,9 @@ export function suggest(text: string, matters: Named[], clients: Named[], say = 
   const add = (item: AskItem, score: number, extra = 0) => {
     if (score > 0) scored.push({ item, score: score + extra });
   };
-  for (const { _id, name } of matters) add({ kind: "matter", id: _id, label: name }, matchScore(name, query), 1);
+  for (const { _id, name, sharedBy } of matters) {
+    add({ kind: "matter", id: _id, label: name, sharedBy }, matchScore(name, query), 1);
+  }
   for (const { _id, name } of clients) add({ kind: "client", id: _id, label: name }, matchScore(name, query));
   for (const item of DESTINATIONS) {
     const label = say(item.label);
