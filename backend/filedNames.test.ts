@@ -14,7 +14,7 @@ test("a check finds the same people before and after they are filed, and nobody 
   const stored = await backend.run(async (ctx) => {
     const make = (fields: { name: string; aliases?: string[]; mergedInto?: Id<"parties"> }) =>
       ctx.db.insert("parties", { organizationId, clientStatus: "active", ...fields });
-    const quill = await make({ name: "Barbara Quill", aliases: ["Quill Interiors"] });
+    const quill = await make({ name: "Barbara Quill", aliases: ["Zorin Interiors"] });
     await make({ name: "Barbara Quill", mergedInto: quill });
     return quill;
   });
@@ -24,9 +24,9 @@ test("a check finds the same people before and after they are filed, and nobody 
     );
   const expected = [
     [stored, "Barb Quill", "fuzzy"],
-    [stored, "Quill Interiors, Inc.", "alias"],
+    [stored, "Zorin Interiors, Inc.", "alias"],
   ];
-  const names = ["Barb Quill", "Quill Interiors, Inc.", "Somebody Else"];
+  const names = ["Barb Quill", "Zorin Interiors, Inc.", "Somebody Else"];
   expect(await check(...names)).toEqual(expected);
   await backend.mutation(internal.filedNames.fill, {});
   expect(await check(...names)).toEqual(expected);

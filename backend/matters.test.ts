@@ -129,6 +129,20 @@ test("a new matter is held back while somebody on it stands on the firm's other 
   expect(await lead.query(api.matterParties.list, made)).toHaveLength(3);
 });
 
+test("a firm works for a family and for its company, but against one of them only with a reason", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const open = async (client: string, ...opposingPartyNames: string[]) => {
+    const clientPartyId = await lead.mutation(api.parties.create, { organizationId, name: client });
+    const matter = { organizationId, name: "Lease", clientPartyId, opposingPartyNames, conflictsAsResult: true };
+    return lead.mutation(api.projects.create, matter);
+  };
+  expect(await open("Anna Harlow")).toHaveProperty("matterId");
+  expect(await open("Ostrava Milling Co.", "Ben Harlow")).toMatchObject({
+    conflicts: [{ matchedPartyId: partyId, matchedQueryName: "Ben Harlow", matchedRole: "client" }],
+  });
+});
+
 test("deleting, restoring and erasing a client with its matter", async () => {
   const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
   vi.stubGlobal("tolvoServices", { storage: "http://localhost:9000", storageKeys });

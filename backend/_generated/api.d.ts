@@ -118,6 +118,7 @@ import type * as lib_conflicts_companiesOfOneHouse from "../lib/conflicts/compan
 import type * as lib_conflicts_compareCompanies from "../lib/conflicts/compareCompanies.js";
 import type * as lib_conflicts_comparePersons from "../lib/conflicts/comparePersons.js";
 import type * as lib_conflicts_conflictHits from "../lib/conflicts/conflictHits.js";
+import type * as lib_conflicts_familyFirms from "../lib/conflicts/familyFirms.js";
 import type * as lib_conflicts_familyNames from "../lib/conflicts/familyNames.js";
 import type * as lib_conflicts_filedNames from "../lib/conflicts/filedNames.js";
 import type * as lib_conflicts_firstNames from "../lib/conflicts/firstNames.js";
@@ -452,6 +453,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/compareCompanies": typeof lib_conflicts_compareCompanies;
   "lib/conflicts/comparePersons": typeof lib_conflicts_comparePersons;
   "lib/conflicts/conflictHits": typeof lib_conflicts_conflictHits;
+  "lib/conflicts/familyFirms": typeof lib_conflicts_familyFirms;
   "lib/conflicts/familyNames": typeof lib_conflicts_familyNames;
   "lib/conflicts/filedNames": typeof lib_conflicts_filedNames;
   "lib/conflicts/firstNames": typeof lib_conflicts_firstNames;

@@ -3,6 +3,7 @@
  * Whatever they leave open stays open. A guess would put an opponent's telephone on the client's record.
  */
 import { createConflictMatcher } from "../conflicts/matchNames";
+import { SCORE } from "../conflicts/scores";
 import { captionOf, OURS } from "./caption";
 import { readLabels } from "./labels";
 import { LAW_FIRM, letterOf, namesFirm, readLetter } from "./letter";
@@ -77,7 +78,7 @@ export function sideOf(name: string | undefined, parties: readonly { name: strin
     party.side ? [{ side: party.side, score: match(party)?.score ?? 0 }] : [],
   );
   const best = Math.max(...placed.map(({ score }) => score), 0);
-  const sides = new Set(placed.flatMap(({ side, score }) => (best > 0 && score === best ? [side] : [])));
+  const sides = new Set(placed.flatMap(({ side, score }) => (best > SCORE.family && score === best ? [side] : [])));
   return sides.size === 1 ? [...sides][0] : undefined;
 }
 

@@ -5,22 +5,37 @@
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import { ORDINARY_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
-import { COMMON, EVERYDAY, TRADES } from "./nameWords";
+import { COMMON, EVERYDAY, INSTITUTIONS, TRADES, WORKS } from "./nameWords";
 
 /** What a house calls its companies. A shop or workshop says what it does, and may be any family's of that name. */
-const BRANCHES = new Set(
-  (
-    "america americas capital energy enterprises europe global healthcare hospital industries international " +
-    "investments mutual insurance pharmaceuticals software systems technologies united states ventures worldwide"
-  ).split(" "),
-);
+const BRANCHES =
+  "america americas capital energy enterprises europe global healthcare hospital industries international " +
+  "investments mutual insurance pharmaceuticals software systems technologies united states ventures worldwide " +
+  "asia australia canada kingdom latin mexico north south uk";
 
-export function areOfOneHouse([house = "", ...rest]: readonly string[], [other, ...others]: readonly string[]) {
-  if (house !== other || house.length < 5 || rest.length === 0 || others.length === 0) return false;
-  return [...rest, ...others].every((word) => BRANCHES.has(word)) && !isOrdinary(house);
+/** What houses of one trade call theirs besides, and what people call them: a "Hospital" may be a Medical Center. */
+const LINES = [
+  "care center clinic community general health medical memorial regional",
+  "agency auto automotive casualty claims department fire general indemnity life property properties surety",
+  "bank bancorp community federal finance home lending loans mortgage national savings trust",
+  "district education elementary high independent public school schools unified",
+  "advisors equity fund funds management partners private two three four five six seven eight nine ten",
+].map((line) => new Set(`${BRANCHES} ${line}`.split(" ")));
+
+export function areOfOneHouse(words: readonly string[], others: readonly string[]): boolean {
+  const differs = words.findIndex((word, place) => word !== others[place]);
+  const house = words.slice(0, differs);
+  const rest = [...words.slice(differs), ...others.slice(differs)];
+  // Towns have a St. Mary's each, but a firm knows few of them.
+  const isNamed = house[0] === "st" ? house.length > 1 : house.some((word) => word.length > 4 && !isOrdinary(word));
+  return (
+    differs > 0 && others.length > differs && isNamed && LINES.some((line) => rest.every((word) => line.has(word)))
+  );
 }
 
-const isOrdinary = (word: string) => [...ORDINARY, FIRST_NAMES, ORDINARY_FAMILIES].some((words) => words.has(word));
+/** A word that many names have, of people or of companies. */
+export const isOrdinary = (word: string): boolean =>
+  [...ORDINARY, INSTITUTIONS, WORKS, FIRST_NAMES, ORDINARY_FAMILIES].some((words) => words.has(word));
 
 /** After a town or a blue sky many companies are named, a "San Diego Roofing" and a "San Diego Dental". */
 export const isOrdinaryBeginning = (words: readonly string[]): boolean =>
@@ -29,6 +44,10 @@ export const isOrdinaryBeginning = (words: readonly string[]): boolean =>
     const isSaint = place > 0 && /^(?:san|santa)$/.test(words[place - 1] ?? "");
     return isSaint || [word, word.replace(/s$/, "")].some((each) => ORDINARY.some((set) => set.has(each)));
   });
+
+/** "California" is the state, and not short for each of its bakeries. */
+export const isState = (words: readonly string[]): boolean => STATES.has(words.join(" "));
+const STATES = new Set(Object.values(STATE_NAMES).map((name) => name.toLowerCase()));
 
 const PLACES = new Set([
   ...Object.values(STATE_NAMES).flatMap((name) => name.split(" ")),

@@ -1,14 +1,16 @@
 /** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
-import { areOfOneHouse, isOrdinaryBeginning } from "./companiesOfOneHouse";
+import { areOfOneHouse, isOrdinary, isOrdinaryBeginning, isState } from "./companiesOfOneHouse";
 import { areDifferentPeople, areTwoFamilies } from "./comparePersons";
+import { ORDINARY_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
 import type { Company } from "./nameParts";
 import { COMMON, INSTITUTIONS, SPELLED, TRADES, WORKS } from "./nameWords";
 import { isOfficeOf } from "./publicBodies";
 import { SCORE } from "./scores";
-import { isSlipOf, soundAlike } from "./spelling";
+import { isSlipOf, isSmallSlip, soundAlike } from "./spelling";
 
-export function compareCompanies(a: Company, b: Company): number {
+export function compareCompanies(one: Company, b: Company): number {
+  const a = { ...one, words: dividedLike(b.words, one.words) };
   if (a.joined === b.joined || a.whole === b.joined || a.joined === b.whole) return SCORE.spelling;
   if (a.written && (a.written === b.written || a.run === b.run)) return SCORE.spelling;
   const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
@@ -21,7 +23,8 @@ export function compareCompanies(a: Company, b: Company): number {
     return (
       isSlip(word, other) ||
       isCompass(word, other) ||
-      (ASSOCIATED.has(word) && ASSOCIATED.has(other)) ||
+      (place === 0 && few.words.length > 2 && isInitial(word, other)) ||
+      SHARED_FORMS.some((words) => words.has(word) && words.has(other)) ||
       (place > 0 && (a.hasForm || b.hasForm) && stemOf(word) === stemOf(other)) ||
       ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other))
     );
@@ -41,21 +44,27 @@ export function compareCompanies(a: Company, b: Company): number {
     const other = many.words[place] ?? "";
     // No family is cut short: neither David Harris nor James Ward stands behind a Harrison's or a Wardlow's company.
     const mayBeCut = isBusiness && place > 0 && !isNumber(word) && (!mayBePerson || isOfBusiness(other));
+    if (few.words.length > 1 && toSingle(word) === toSingle(other)) return other;
     return mayBeCut && isCut(word, other) ? other : spelledAs(other, word);
   });
   // "Tillman Hardware" is Tillman's Hardware Store.
   const owned = words.length > 1 ? words.map(toSingle).join("") : "";
   const covered = wordsCovered(words.join(""), many.words) || wordsCovered(owned, many.words.map(toSingle));
   if (covered > 0) {
+    if (!few.hasForm && isState(few.words)) return 0;
     const rest = many.words.slice(covered);
     // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
     // "Delta" may be short for Delta Air Lines, "Delta Holdings LLC" is whole.
     const isShort = !few.hasForm || !isOrdinaryBeginning(few.words);
     const isCompany =
       few.words.length > 1 || covered > 1 || (hasForm && isShort) || rest.every((word) => TRADES.has(word));
-    return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
+    const isSpelled = few.words.length > 1 || soundAlike(few.joined, many.words.slice(0, covered).join(""));
+    if (isCompany && isSpelled) return isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
+    // "Thornquist" for Thornquist Aggregates
+    return few.joined.length > 4 && !isOrdinary(few.joined) ? SCORE.ending : 0;
   }
   if (isBusiness && leavesOut(few, many)) return SCORE.relative;
+  if (isBusiness && isWithinOther(few, many)) return SCORE.maybe;
   const differs = words.findIndex((word, place) => word !== many.words[place]);
   const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
@@ -68,9 +77,10 @@ export function compareCompanies(a: Company, b: Company): number {
 }
 
 /** "Robert Castellano Roofing" for "Castellano Roofing LLC"; a James Smith isn't every Robert James Smith. */
-function endsWithName({ words }: Company, { words: end, hasForm }: Company): boolean {
-  const isBusiness =
-    hasForm || end.some((word) => isNumber(word) || [COMMON, TRADES, INSTITUTIONS].some((set) => set.has(word)));
+function endsWithName({ words }: Company, { words: end, hasForm, isJoint }: Company): boolean {
+  const isNamed = end.some((word) => !isOrdinary(word));
+  const kinds = [COMMON, TRADES, INSTITUTIONS, ...(isNamed ? [WORKS] : [])];
+  const isBusiness = hasForm || isJoint || end.some((word) => isNumber(word) || kinds.some((set) => set.has(word)));
   return end.length > 1 && isBusiness && isTelling(end) && words.slice(-end.length).join(" ") === end.join(" ");
 }
 
@@ -113,6 +123,20 @@ const isTelling = (words: readonly string[]) => words.some((word) => word.length
 
 const toSingle = (word: string) => word.replace(/(?<=.{3})s$/, "");
 
+/** With the spaces of the other name: "Boat Yard" beside Boatyard, "ProCut" beside Pro-Cut. */
+function dividedLike(others: readonly string[], words: readonly string[]): string[] {
+  const divided: string[] = [];
+  for (let place = 0; place < words.length; place++) {
+    const [word = "", next = ""] = words.slice(place, place + 2);
+    const at = others.findIndex((other, behind) => behind > 0 && `${others[behind - 1]}${other}` === word);
+    if (next && others.includes(word + next)) {
+      divided.push(word + next);
+      place++;
+    } else divided.push(...(at > 0 ? others.slice(at - 1, at + 1) : [word]));
+  }
+  return divided;
+}
+
 /** How many of the words make up the beginning, written as one or as several: "Walmart" and "Wal-Mart Stores". */
 function wordsCovered(beginning: string, words: readonly string[]): number {
   let joined = "";
@@ -126,11 +150,32 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
 
 /** Another spelling, or a slip, unless that makes it somebody else's name. */
 const isSlip = (a: string, b: string): boolean =>
-  a === b || (!isNumber(a) && !isNumber(b) && (soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
+  toSingle(a) === toSingle(b) ||
+  (!isNumber(a) &&
+    !isNumber(b) &&
+    (soundAlike(a, b) || (isSlipOf(a, b) && !areTwoWords(a, b))) &&
+    !areDifferentPeople(a, b));
 
-/** The word as the other name has it, if it is only another spelling of that. */
-const spelledAs = (other = "", word: string): string =>
-  soundAlike(word, other) && isSlip(word, other) && !areTwoFamilies(word, other) ? other : word;
+/** "Smith Dental" is no slip of Summit Dental, nor "Printing" one of Painting. */
+const areTwoWords = (a: string, b: string): boolean =>
+  isOrdinary(a) && isOrdinary(b) && !isSmallSlip(a, b) && !(ORDINARY_FAMILIES.has(a) && ORDINARY_FAMILIES.has(b));
+
+/** The word as the other name has it, if it is only another spelling of that, or a slip in a name that few have. */
+function spelledAs(other = "", word: string): string {
+  const isRare = Math.min(word.length, other.length) > 5 && !isOrdinary(word) && !isOrdinary(other);
+  const isSpelling = soundAlike(word, other) || (isRare && isSmallSlip(word, other));
+  const isSame = isSpelling && isSlip(word, other) && !areTwoFamilies(word, other);
+  return isSame ? other : word;
+}
+
+/** "Duxbrook Port" for the Port Authority of Duxbrook. */
+const isWithinOther = ({ words }: Company, { words: all }: Company): boolean =>
+  words.length > 1 &&
+  words.some((word) => word.length > 4 && !isOrdinary(word)) &&
+  words.every((word) => all.some((other) => isSpelledAs(other, word)));
+
+const isSpelledAs = (other: string, word: string): boolean =>
+  toSingle(other) === toSingle(word) || spelledAs(other, word) === other;
 
 /** "Smith Builders" is short for Smith & Sons Builders, "Ferro Concrete" for Ferro Ready-Mix Concrete. */
 function leavesOut({ words }: Company, { words: all }: Company): boolean {
@@ -138,13 +183,20 @@ function leavesOut({ words }: Company, { words: all }: Company): boolean {
   if (rest.length === 0 || isOrdinaryBeginning([first]) || spelledAs(all[0], first) !== all[0]) return false;
   let place = 0;
   return rest.every((word) => {
-    place = all.findIndex((other, at) => at > place && spelledAs(other, word) === other);
+    place = all.findIndex((other, at) => at > place && isSpelledAs(other, word));
     return place > 0;
   });
 }
 
-/** "Assoc." stands for both. */
-const ASSOCIATED = new Set(["associates", "association"]);
+/** "Assoc." stands for both, and so does "Comm." */
+const SHARED_FORMS = [
+  ["associates", "association"],
+  ["commission", "community", "commercial", "communications"],
+].map((words) => new Set(words));
+
+/** "S. Castellano Trucking" for Samuel Castellano Trucking. */
+const isInitial = (a: string, b: string): boolean =>
+  Math.min(a.length, b.length) === 1 && a[0] === b[0] && FIRST_NAMES.has(a.length > b.length ? a : b);
 
 /** Brewing is done in a brewery, and by brewers. */
 const stemOf = (word: string) => word.replace(/(?<=.{4})(?:ing|ery|ers?)$/, "");

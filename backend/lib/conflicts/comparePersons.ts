@@ -4,7 +4,7 @@ import { FIRST_NAMES } from "./firstNames";
 import type { Person } from "./nameParts";
 import { NICKNAMES } from "./nicknames";
 import { SCORE } from "./scores";
-import { bonesOf, isSlipOf, soundAlike, soundOf } from "./spelling";
+import { bonesOf, isSlipOf, isSlipOfFirst, soundAlike, soundOf } from "./spelling";
 
 export function comparePersons(a: readonly Person[], b: readonly Person[]): number {
   let best = 0;
@@ -52,24 +52,27 @@ function compareFamilies(a: Person, b: Person): number {
     one.given.slice(1).some((word) => word.length > 2 && other.pieces.includes(word));
   if (keeps(a, b) || keeps(b, a)) return SCORE.relative;
   const isPiece = a.pieces.some((piece) => b.pieces.some((other) => isSameFamily(piece, other)));
-  return isPiece || isSameFamily(a.family, b.family) ? SCORE.part : 0;
+  if (isPiece || isSameFamily(a.family, b.family)) return SCORE.part;
+  return isSlipOfFirst(a.family, b.family) && !areTwoFamilies(a.family, b.family) ? SCORE.maybe : 0;
 }
 
 function isSameFamily(a: string, b: string): boolean {
   if (shareLine(OTHER_SPELLINGS, a, b) || withoutUmlauts(a) === withoutUmlauts(b)) return true;
   const [one, other] = [bareFamily(a), bareFamily(b)];
-  if (soundAlike(one, other)) return true;
+  if (soundAlike(one, other) || shareLine(OTHER_SPELLINGS, one, other)) return true;
   if (ORDINARY_FAMILIES.has(a) && ORDINARY_FAMILIES.has(b)) return Math.min(a.length, b.length) > 6 && isSlipOf(a, b);
   const bones = bonesOf(a);
   return isSlipOf(a, b) || (bones.length > 2 && bones === bonesOf(b) && Math.abs(a.length - b.length) < 3);
 }
 
-/** Clarke is Clark, Chatzis is Hatzis, and Zhuravlev Juravlev. */
+/** Clarke is Clark, Chatzis is Hatzis, Zhuravlev Juravlev, and O'Donoghue Donohue. */
 const bareFamily = (word: string) => bareBeginning(word).replace(/(?<=..[^aeiou])e$/, "");
 
 /** Without what offices of different countries write differently. */
 export const bareBeginning = (word: string): string =>
-  word.length > 5 ? word.replace(/^(?:(?:ch|kh|h)(?=[aeiou])|(?:zh|dj|j|y|i)(?=u))/, "") : word;
+  word.length > 5
+    ? word.replace(/^(?:(?:ch|kh|h)(?=[aeiou])|(?:zh|dj|j|y|i)(?=u)|o(?=[bcdfghkmnrst][hr]?[aeiou]))/, "")
+    : word;
 
 /** Müller is filed as Mueller by some and as Muller by others. */
 const withoutUmlauts = (word: string) => word.replace(/([aou])e/g, "$1").replace(/aa/g, "a");
@@ -95,11 +98,14 @@ function compareGiven({ given: a, family }: Person, { given: b }: Person): numbe
   // "J. Robert Oppenheimer" goes by Robert; of all the Smiths with a middle name, that says nothing.
   const goesByMiddle = ([own = "", ...more]: readonly string[], name: string) =>
     name.length > 1 &&
-    (own.length === 1 || !COMMONEST.has(family)) &&
+    (own.length === 1 || OFTEN_LEFT_OUT.has(own) || !COMMONEST.has(family)) &&
     more.some((next) => next.length > 2 && compareFirst(next, name) > 0);
   const isOther = (others.length === 0 && goesByMiddle(a, second)) || (middle.length === 0 && goesByMiddle(b, first));
   return isOther ? SCORE.relative : 0;
 }
+
+/** Thousands of one family begin so, and go by the next name: María Guadalupe, José Luis, Mohammad Reza. */
+const OFTEN_LEFT_OUT = new Set("maria jose mohammad mohammed muhammad mohamed".split(" "));
 
 /** "Tse-tung" is Zedong, and "Lan Anh" may be Thi Lan Anh. */
 function areSameInAsia(a: readonly string[], b: readonly string[]): boolean {
@@ -134,7 +140,14 @@ function compareFirst(a: string, b: string): number {
   if (areNicknames(a, b) || soundAlike(a, b) || withoutGlides(a) === withoutGlides(b)) return SCORE.part;
   if (areDifferentPeople(a, b))
     return isShortened(a, b) && /(?:ie|y)$/.test(a.length < b.length ? a : b) ? SCORE.maybe : 0;
-  return isSlipOf(a, b) || isShortened(a, b) || withoutUmlauts(a) === withoutUmlauts(b) ? SCORE.part : 0;
+  if (isSlipOf(a, b) || isShortened(a, b) || withoutUmlauts(a) === withoutUmlauts(b)) return SCORE.part;
+  return isSlipOfFirst(a, b) || isEnd(a, b) ? SCORE.maybe : 0;
+}
+
+/** "Emeka" for Chukwuemeka. */
+function isEnd(a: string, b: string): boolean {
+  const [short, long] = a.length < b.length ? [a, b] : [b, a];
+  return short.length > 3 && long.length - short.length > 2 && long.endsWith(short);
 }
 
 /** Jayden is Jaden, and Hailey Hayley. */

@@ -201,7 +201,13 @@ export async function checkNames(
       (hit.notCompared || CLASHING.opposing_party.includes(hit.matchedRole)) &&
       hit.score >= least,
   );
-  const hits = found.filter(({ matchedQueryName }) => names.includes(matchedQueryName));
+  // The firm may well work for somebody and for their company.
+  const own = allNamesOf(client);
+  const isOfNote = ({ matchedQueryName, matchedRole, score, notCompared: more }: ConflictHit) =>
+    more ||
+    score > SCORE.family ||
+    areOpposed(own.includes(matchedQueryName) ? "client" : "opposing_party", matchedRole);
+  const hits = found.filter((hit) => names.includes(hit.matchedQueryName) && isOfNote(hit));
   return { names: asked, hits: [...hits, ...ours.map((hit) => ({ ...hit, isOpponent: true as const }))] };
 }
 

@@ -98,7 +98,7 @@ async function findUnfiled(
 
 const PARTIES_AT_ONCE = 100;
 /** Each stands under several keys. Somebody may have a hundred names, and others wait behind them to be filed. */
-const NAMES_AT_ONCE = 500;
+const NAMES_AT_ONCE = 300;
 
 /** Files some of them; false when none were left. */
 export async function fileSome(ctx: MutationCtx, organizationId?: Id<"organizations">): Promise<boolean> {

@@ -4,6 +4,7 @@
  */
 import { compareCompanies } from "./compareCompanies";
 import { comparePersons } from "./comparePersons";
+import { isFamilyFirm } from "./familyFirms";
 import { type Name, readNames } from "./nameParts";
 import { COMMON, EVERYDAY, FILLERS, INSTITUTIONS, SMALL_WORDS, TRADES } from "./nameWords";
 import { SCORE } from "./scores";
@@ -48,6 +49,7 @@ export function createNameFinder(text: string): (party: Party) => string | undef
     words.slice(at, at + LONGEST_NAME).flatMap((last, more) => {
       if ([first, last].some(([word]) => SMALL_WORDS.has(word.toLowerCase()))) return [];
       const part = text.slice(first.index, last.index + last[0].length);
+      if (/['’]s$/i.test(part)) return [];
       if (more === 0 && !isNameAlone(part)) return [];
       // "Life insurance" in a question is no Guardian Life Insurance.
       if (more > 0) return [{ part, match: createConflictMatcher(part), least: SCORE.maybe }];
@@ -57,7 +59,7 @@ export function createNameFinder(text: string): (party: Party) => string | undef
       return readings.map((word) => ({
         part,
         match: createConflictMatcher(word),
-        least: isTrade(word.toLowerCase()) ? SCORE.spelling : 0,
+        least: isTrade(word.toLowerCase()) ? SCORE.spelling : SCORE.maybe,
       }));
     }),
   );
@@ -92,6 +94,9 @@ export const isCompanyName = (name: string): boolean => readNames(name).some(({ 
 
 const compare = (a: Name, b: Name): number => {
   const companies = a.company && b.company ? compareCompanies(a.company, b.company) : 0;
-  const score = a.plain === b.plain ? SCORE.same : Math.max(companies, comparePersons(a.persons, b.persons));
+  const isOwnFirm =
+    (a.company && isFamilyFirm(a.company, b.persons)) || (b.company && isFamilyFirm(b.company, a.persons));
+  const alike = Math.max(companies, comparePersons(a.persons, b.persons), isOwnFirm ? SCORE.family : 0);
+  const score = a.plain === b.plain ? SCORE.same : alike;
   return a.isPart || b.isPart ? Math.min(score, SCORE.part) : score;
 };

@@ -9,7 +9,7 @@ import { COMMON, FORMS, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 6;
+export const KEYS_VERSION = 7;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([houseKeyOf(text), ...readNames(text).flatMap(keysOf)]),
@@ -70,7 +70,20 @@ function keysOfWord(word: string): string[] {
   // Some write "Chatzis" for Hatzis.
   const bare = bareBeginning(word);
   const ways = bare === word ? vowelledWays(word) : [word, bare];
-  return [...ways.flatMap(keysOfSound), ...spellingsOf(word).map((name) => `~${name}`)];
+  return [
+    ...ways.flatMap(keysOfSound),
+    ...keyOfEnd(word),
+    ...[word, bare].flatMap(spellingsOf).map((name) => `~${name}`),
+  ];
+}
+
+/** "Jowalski" has the other letters of Kowalski. */
+function keyOfEnd(word: string): string[] {
+  const end =
+    word.length > 4 && word === word.toLowerCase()
+      ? consonantsOf(letterByLetter(word).slice(1)).replace(/(.)\1+/g, "$1")
+      : "";
+  return end.length > 2 ? [`*${end}`] : [];
 }
 
 /** What comes from a script without vowels, in capitals, may begin with one. */

@@ -2,6 +2,7 @@
 import { ASIAN_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
 import {
+  BEHIND,
   DEGREES,
   FORMS,
   FORMS_BEFORE,
@@ -160,7 +161,7 @@ const fold = (text: string): string =>
       .toLowerCase()
       .replace(ASIAN_FORM, " ")
       .replace(ARTICLE, "")
-      .replace(/[äöüßæœøåłđð]/g, (letter) => LETTERS[letter] ?? letter),
+      .replace(/[äöüßæœøåłđðþ]/g, (letter) => LETTERS[letter] ?? letter),
   )
     .normalize("NFKD")
     .replace(/\p{M}/gu, "")
@@ -172,11 +173,19 @@ const fold = (text: string): string =>
     .replace(/\bnational association$/, "na")
     .replace(/^(?:the )?(?:people of (?:the )?)?(?:state|commonwealth) of /, "state of ")
     .replace("united states of america", "united states")
+    .replace(/^ma\. /, "maria ")
     .replace(/\btriple a\b/, "aaa")
     // Companies of Mexico and Poland
     .replace(/ s\.? ?de r\.? ?l\b\.?/, " srl")
     .replace(/ sp\.? ?z ?o\.? ?o\b\.?/, " llc")
     .replace(/\bno\. ?(?=\d)/, "")
+    .replace(/^no\. (?=\p{L})/u, "north ")
+    .replace(/^so\. (?=\p{L})/u, "south ")
+    // "A One Towing" is A-1 Towing.
+    .replace(/^a[ -]?one\b/, "a1")
+    .replace(/^l\.?a\.? (?=(?:city|county|unified|police|sheriff|fire)\b)/, "los angeles ")
+    // "Teamsters Union Local 70"
+    .replace(/^(\p{L}+) union,? (?=(?:local|lodge)\b)/u, "$1 ")
     .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county")
     .replace(OFFICE_OF_PLACE, "$2 $1");
 /** "Board of Education of the City of Dayton" is the Dayton Board of Education. */
@@ -187,7 +196,7 @@ const ASIAN_FORM = /(?:股份)?有限(?:责任|責任)?公司|株式会社|有�
 /** "The" is part of an Arabic word, and often left out. */
 const ARTICLE = /(?<!\p{L})ال(?=\p{L}{2})/gu;
 const LETTERS: Record<string, string> = Object.fromEntries(
-  "ä:ae ö:oe ü:ue ß:ss æ:ae œ:oe ø:oe å:aa ł:l đ:d ð:d".split(" ").map((pair) => pair.split(":")),
+  "ä:ae ö:oe ü:ue ß:ss æ:ae œ:oe ø:oe å:aa ł:l đ:d ð:d þ:th".split(" ").map((pair) => pair.split(":")),
 );
 
 function readName(text: string, isMain: boolean): Name | undefined {
@@ -215,8 +224,8 @@ const wordsOf = (text: string): string[] =>
     .filter(Boolean);
 
 function readCompany(all: readonly string[]): Company {
-  const spelled = joinLetters(all).flatMap((word) =>
-    (SHORT_FORMS[word] ?? (word < ":" ? spellNumber(word) : word)).split(" "),
+  const spelled = joinLetters(all).flatMap((word, place) =>
+    (SHORT_FORMS[word] ?? (word < ":" ? spellNumber(word) : (place > 0 && BEHIND[word]) || word)).split(" "),
   );
   const words = spelled.filter((word) => !SMALL_WORDS.has(word));
   const core = [...words];
@@ -269,7 +278,7 @@ function readPersons(text: string): Person[] {
   const [before = "", after = "", ...more] = withoutLettersAfter(text);
   // "Smith, John" is John Smith, but "John Smith, Jr." is not Jr. John Smith.
   const isTurned = after !== "" && !wordsOf(after).every((word) => word in GENERATIONS);
-  const ordered = isTurned ? [after, before, ...more].join(" ") : [before, after, ...more].join(" ");
+  const ordered = (isTurned ? [after, before, ...more] : [before, after, ...more]).join(" ").replace(/ #\s?\d+$/, "");
   const all = ordered
     .replace(/'/g, "")
     .split(/[^\p{L}\p{N}-]+/u)
@@ -278,6 +287,8 @@ function readPersons(text: string): Person[] {
   const words = all.filter((word, place) => place === 0 || !isGeneration(word));
   const last = words.at(-1);
   if (!last || [INSTITUTIONS, WORKS].some((set) => set.has(last))) return [];
+  // "Arlen Med. Ctr."
+  if (SHORT_FORMS[last] && !/[aeiouy]/.test(last)) return [];
   if (words.some((word) => word === "of" || /\d/.test(word))) return [];
   const particles = words.slice(1, -1).findIndex((word) => PARTICLES.has(word)) + 1;
   const start = particles > 0 ? particles : words.length - 1;
@@ -319,13 +330,20 @@ function familyOf(words: readonly string[]): Pick<Person, "family" | "pieces"> {
     .filter((word) => word.length > 1 && !SMALL_WORDS.has(word) && !PARTICLES.has(word));
   return {
     family: family.length > 5 ? family.replace(/^mac/, "mc") : family,
-    // "bin Salman Al Otaibi" is an Alotaibi.
-    pieces: [...pieces, ...[...whole.matchAll(/(?<=[ -])al[ -](\p{L}{3,})/gu)].map(([, name]) => `al${name}`)],
+    // "bin Salman Al Otaibi" is an Alotaibi, and "Van der Meer-Dolan" a Vandermeer.
+    pieces: [
+      ...pieces,
+      ...(whole.includes("-") && whole.includes(" ") ? whole.split("-").map((half) => half.replace(/ /g, "")) : []),
+      ...[...whole.matchAll(/(?<=[ -])al[ -](\p{L}{3,})/gu)].map(([, name]) => `al${name}`),
+    ],
   };
 }
 
 /** "JP Morgan" is J. P. Morgan. */
-const initialsIn = (word: string): string[] => (/^[^aeiouyA-Z]{2,3}$/.test(word) && word !== "ng" ? [...word] : [word]);
+const initialsIn = (word: string): string[] => {
+  const isName = word === "ng" || FIRST_NAMES.has(word);
+  return /^[^aeiouyA-Z]{2,3}$/.test(word) && !isName ? [...word] : [word];
+};
 
 /** The parts of a name between its commas, without what somebody has learned: "M.D.", "Ph. D.", "RN". */
 function withoutLettersAfter(text: string): string[] {

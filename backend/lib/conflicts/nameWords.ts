@@ -65,9 +65,11 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "center ctr centre cntr",
     "chemical chem chems",
     "commission commn comm",
+    "communications commcns commns communication",
     "community cmty",
     "construction constr const",
     "consulting consult",
+    "dental dentistry dentist dentists",
     "department dept",
     "development dev devel dvlpmt",
     "distribution distrib distr",
@@ -79,6 +81,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "enterprises ent enter enters enterprise",
     "environmental envtl env",
     "equipment equip eqpt",
+    "excavating excavation excavations excavators",
     "exchange exch",
     "federal fed",
     "finance fin financial",
@@ -92,10 +95,11 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "indemnity indem",
     "industries indus ind industry",
     "institute inst",
-    "insurance ins",
+    "insurance ins assurance",
     "international intl internat",
     "investments inv invs invest investment",
     "laboratories labs lab laboratory",
+    "landscaping landscape landscapes landscapers",
     "logistics log",
     "machinery mach",
     "maintenance maint",
@@ -114,8 +118,10 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "northeast ne",
     "northwest nw",
     "organization org organisation",
+    "orthopedics orthopedic orthopaedic orthopaedics ortho",
     "partners ptnrs ptrs",
     "partnership pship",
+    "pediatrics pediatric paediatric paediatrics",
     "pharmaceuticals pharm pharma pharms pharmaceutical",
     "products prods prod",
     "professional prof",
@@ -134,13 +140,16 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "southeast se",
     "southwest sw",
     "st saint street",
+    "ste sainte",
     "supply sup",
     "systems sys syss system",
     "technologies tech techs technology",
     "telephone tel",
+    "theater theatre",
     "township twp",
     "trust tr",
     "transportation transp trans transport",
+    "united utd",
     "university univ",
     "utilities util utils utility",
   ]
@@ -149,8 +158,13 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
       return short.map((form) => [form, word]);
     })
     .concat([
+      ["dmv", "department motor vehicles"],
       ["hoa", "homeowners association"],
       ["jv", "joint venture"],
+      ["nj", "new jersey"],
+      ["ny", "new york"],
+      ["nyc", "new york city"],
+      ["nypd", "new york city police department"],
       ["us", "united states"],
       ["usa", "united states"],
     ]),
@@ -231,6 +245,18 @@ export const SPELLED: Partial<Record<string, string>> = Object.fromEntries(
   }).flat(),
 );
 
+/** What words stand for behind others: "Pier II" is Pier 2, but one, five and ten are letters as well. */
+export const BEHIND: Partial<Record<string, string>> = {
+  dot: "department transportation",
+  ii: "two",
+  iii: "three",
+  iv: "four",
+  vi: "six",
+  vii: "seven",
+  viii: "eight",
+  ix: "nine",
+};
+
 /** Words that hold a sentence together: alone they are no company's initials unless written in capitals. */
 export const FILLERS = new Set("am as be by do go he if is it me my no on or so to up us we".split(" "));
 
@@ -238,16 +264,16 @@ export const FILLERS = new Set("am as be by do go he if is it me my no on or so 
 export const INSTITUTIONS = new Set(
   (
     "bank hospital insurance university college school department agency authority association company church clinic " +
-    "diocese archdiocese"
+    "diocese archdiocese commission district board"
   ).split(" "),
 );
 /** Nor is any called so: "Green Valley Farms" is no Green Farms with a maiden name. */
 export const WORKS = new Set([
   ...TRADES,
   ...(
-    "apartments brewery brewing builders catering center cleaning club consulting contracting contractors dairy design " +
+    "apartments brewery brewing builders cafe care catering center cleaning club consulting contracting contractors cooling dairy dental design " +
     "electric electronics engineering equipment farms freight group heating homes landscaping lumber machinery " +
-    "manufacturing marketing masonry museum orchards painting paving pharmaceuticals printing products ranch rental " +
+    "manufacturing marketing masonry museum office orchards painting paving pharmaceuticals printing products ranch rental " +
     "rentals repair repairs roofing sales software studio studios supply theater theatre towing towers vineyards winery " +
     "works"
   ).split(" "),

@@ -10,7 +10,13 @@ export const isOfficeOf = (office: Company, authority: Company): boolean => {
   const place = placeOf(authority.words);
   const own = office.words.join(" ");
   if (!place || office.hasForm) return false;
-  if (own === place) return true;
+  // Few know whether it is a town, a township or a city.
+  if (
+    own === place ||
+    (authority.words[0] !== "state" && office.words[0] !== "state" && placeOf(office.words) === place)
+  ) {
+    return true;
+  }
   if (!own.startsWith(`${place} `)) return false;
   const [first = "", second = ""] = own.slice(place.length + 1).split(" ");
   return OFFICES.has(AUTHORITIES.has(first) ? second : first);

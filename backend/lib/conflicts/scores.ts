@@ -1,2 +1,10 @@
-/** How sure it is that two names mean the same. */
-export const SCORE = { same: 1, spelling: 0.95, part: 0.85, relative: 0.8, maybe: 0.75, ending: 0.7 } as const;
+/** How sure it is that two names mean the same, or, at the least, somebody and a company of their family. */
+export const SCORE = {
+  same: 1,
+  spelling: 0.95,
+  part: 0.85,
+  relative: 0.8,
+  maybe: 0.75,
+  ending: 0.7,
+  family: 0.65,
+} as const;

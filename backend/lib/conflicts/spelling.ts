@@ -26,6 +26,9 @@ export function toLatin(text: string): string {
 /** What clerks of different countries write for one sound. Each rule gets what the one before it has left. */
 const SOUNDS: [RegExp, string][] = [
   [/(?<=..)[eyi]*(?:off?|ow|ov|eff?|ew|ev)$/, "of"],
+  [/eaux?$/, "o"],
+  [/^pf/, "f"],
+  [/^pt/, "t"],
   [/^(?:kn|gn|pn)/, "n"],
   [/^wr/, "r"],
   [/^h(?=[rln])/, "g"],
@@ -148,10 +151,16 @@ export function isSlipOf(a: string, b: string): boolean {
   return areClose(a, b) || areClose(soundOf(a), soundOf(b));
 }
 
-function areClose(a: string, b: string): boolean {
-  const length = Math.min(a.length, b.length);
-  if (length < 4 || a[0] !== b[0] || Math.abs(a.length - b.length) > 2) return false;
+/** The wrong letter first, or none: "Jowalski" and "owalski" for Kowalski. */
+export const isSlipOfFirst = (a: string, b: string): boolean =>
+  Math.min(a.length, b.length) > 4 && (a.slice(1) === b.slice(1) || a.slice(1) === b || b.slice(1) === a);
+
+/** Not more than one letter, or two that changed places. */
+export const isSmallSlip = (a: string, b: string): boolean => areClose(a, b, 1);
+
+function areClose(a: string, b: string, most = Math.min(a.length, b.length) >= 7 ? 2 : 1): boolean {
+  if (Math.min(a.length, b.length) < 4 || a[0] !== b[0] || Math.abs(a.length - b.length) > 2) return false;
   const distance = levenshtein(a, b);
   const isSwapped = distance === 2 && a.length === b.length && [...a].sort().join() === [...b].sort().join();
-  return distance <= (length >= 7 ? 2 : 1) || isSwapped;
+  return distance <= most || isSwapped;
 }
