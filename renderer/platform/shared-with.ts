@@ -5,8 +5,14 @@ import type { Id } from "../../backend/_generated/dataModel";
 
 export function useSharedWith(matterId: Id<"projects">): string {
   const guests = useQuery(backend.projectMembers.listByMatter, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  return readersOf(guests, access);
+}
+
+export function readersOf(guests?: readonly unknown[], access?: { sharedBy?: string } | null): string {
   // Not known yet: whoever reads "your team" would write what no outsider may see.
-  if (!guests) return "shared with everybody on the matter";
-  // Guests read this, too, and the team isn't theirs.
+  if (!guests || !access) return "shared with everybody on the matter";
+  // To a guest the team is strangers, and may be the other side's.
+  if (access.sharedBy) return `shared with ${access.sharedBy} and the matter's guests`;
   return guests.length > 0 ? "shared with the matter's team and guests" : "shared with your team";
 }

@@ -7,6 +7,7 @@ import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../ki
 import type { MatterRecord } from "../../platform/matter-record";
 import { isMatterAdmin, mayAdd, mayWork } from "../../platform/matter-rights";
 import { onNewNoteRequest, takeNewNoteRequest } from "../../platform/note-request";
+import { useSharedWith } from "../../platform/shared-with";
 import { matterTextDraftKey, noteDraftKey, readDraft } from "../../platform/unsent-text";
 import { MatterText } from "../matter-text";
 import { latestNote } from "./note-rules";
@@ -17,6 +18,7 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
   const notes = useQuery(backend.memories.listNotes, { matterId });
+  const sharedWith = useSharedWith(matterId);
   // What was being written when somebody looked at another page is still open.
   const [isEditing, setIsEditing] = useState(() => readDraft(matterTextDraftKey(matterId, "description")) !== "");
   const [isComposing, setIsComposing] = useState(() => readDraft(noteDraftKey(matterId)) !== "");
@@ -43,7 +45,13 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
       id="notes"
       title="What Tolvo knows"
       count={
-        notes && `${counted(matter.description?.trim() ? 1 : 0, "standing note")} · ${counted(notes.length, "note")}`
+        notes &&
+        [
+          counted(matter.description?.trim() ? 1 : 0, "standing note"),
+          counted(notes.length, "note"),
+          // The client may be among them, about whom some notes are.
+          sharedWith,
+        ].join(" · ")
       }
       summary={latestNote(notes)}
       openSignal={openings + (seed?.n ?? 0)}
