@@ -673,6 +673,20 @@ print(*(round(place.x0) for name in ("ALV-000101", "DEF-0012") for place in pape
   expect(await run("python3", ["-c", read])).toMatch(/Harbor Freight[\s\S]+\n2\d\d 530\n$/);
 });
 
+test("a colleague's comments beside the pages of an exhibit are named before the other side reads them", async () => {
+  makeEvidence(`import fitz
+paper = fitz.open()
+page = paper.new_page()
+page.insert_text((72, 72), "Rates")
+page.add_text_annot((200, 200), "Our weak\\npoint")
+page.add_highlight_annot(page.search_for("Rates")[0])
+page.add_freetext_annot((72, 90, 200, 110), "Stands on the page")
+paper.save("sources/commented.pdf")`);
+  const told = await buildExample("pdf", (spec) => spec.replace("agreement", "commented"));
+  expect(told.split("\n").slice(2)).toEqual(["- page 1: Our weak point", ""]);
+  expect(await buildExample("pdf")).toMatch(/^Wrote .*\n$/);
+});
+
 test("a telephone's photo becomes an exhibit, and notes of a whole filing reach the paper that refers to them", async () => {
   makeEvidence(`import os, shutil, subprocess
 shutil.copy("sources/schedule.jpg", "sources/photo.png")

@@ -22,6 +22,8 @@ SPECKS = 4  # dark points that dust leaves, fewer than any letter or digit has
 PLAINER = dict(zip("‘’“”–—ŁłĐđıŒœ€", ["'", "'", '"', '"', "-", "-", "L", "l", "D", "d", "i", "OE", "oe", "EUR "]))
 UNANSWERED = ("", "/Off")
 HIDDEN = 2 | 32  # the flags of a field that nobody sees on a screen
+COMMENTS_TOLD = 10
+COMMENT_CHARS = 120
 PICTURES = (".png", ".jpg", ".jpeg", ".tif", ".tiff", ".bmp", ".webp")
 # Under any name the library would also open a PostScript file, which is a program that reads and deletes files.
 FORMATS = "BMP GIF JPEG JPEG2000 PNG PPM TIFF WEBP".split()
@@ -298,6 +300,20 @@ def save(document, output):
     os.replace(output + ".part", output)
 
 
+def tell_comments(document):
+    """On the page a colleague's "our weak point" is a small sign at most; whoever gets the file reads it."""
+    comments = [
+        f"- page {page.number + 1}: {' '.join(note.info['content'].split())[:COMMENT_CHARS]}"
+        for page in document
+        for note in page.annots()
+        # Its words stand on the page.
+        if note.type[0] != fitz.PDF_ANNOT_FREE_TEXT and note.info["content"].strip()
+    ]
+    if comments:
+        print("Comments in the sources go along. Name them in your reply; a copy that was printed to PDF has none:")
+        print("\n".join(comments[:COMMENTS_TOLD]))
+
+
 def main(arguments):
     if len(arguments) != 2 or not arguments[1].lower().endswith(".pdf"):
         raise ManifestError(__doc__)
@@ -308,6 +324,7 @@ def main(arguments):
     save(packet, output)
     numbers = f", stamped {stamped[0]} to {stamped[1]}" if stamped else ""
     print(f"Wrote {output}: {len(manifest['exhibits'])} exhibits, {packet.page_count} pages{numbers}.")
+    tell_comments(packet)
 
 
 if __name__ == "__main__":

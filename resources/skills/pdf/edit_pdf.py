@@ -5,7 +5,16 @@ import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "evidence-packet"))
 import fitz  # noqa: E402
-from assemble_packet import PRODUCER, ManifestError, open_source, read_pages, save, stamp, take_page  # noqa: E402
+from assemble_packet import (  # noqa: E402
+    PRODUCER,
+    ManifestError,
+    open_source,
+    read_pages,
+    save,
+    stamp,
+    take_page,
+    tell_comments,
+)
 
 
 def build(spec):
@@ -35,6 +44,7 @@ def main(arguments):
     save(result, arguments[1])
     numbers = f", stamped {stamped[0]} to {stamped[1]}" if stamped else ""
     print(f"Wrote {arguments[1]}: {result.page_count} pages{numbers}.")
+    tell_comments(result)
 
 
 if __name__ == "__main__":
