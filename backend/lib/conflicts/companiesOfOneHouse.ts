@@ -19,6 +19,7 @@ const LINES = [
   "agency auto automotive casualty claims department fire general indemnity life property properties surety",
   "bank bancorp community federal finance home lending loans mortgage national savings trust",
   "district education elementary high independent public school schools unified",
+  "association common community condominium homeowners master owners properties unit",
   "advisors equity fund funds management partners private two three four five six seven eight nine ten",
 ].map((line) => new Set(`${BRANCHES} ${line}`.split(" ")));
 

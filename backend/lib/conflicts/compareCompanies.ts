@@ -44,7 +44,7 @@ export function compareCompanies(one: Company, b: Company): number {
     const other = many.words[place] ?? "";
     // No family is cut short: neither David Harris nor James Ward stands behind a Harrison's or a Wardlow's company.
     const mayBeCut = isBusiness && place > 0 && !isNumber(word) && (!mayBePerson || isOfBusiness(other));
-    if (few.words.length > 1 && toSingle(word) === toSingle(other)) return other;
+    if (few.words.length > 1 && (toSingle(word) === toSingle(other) || isCompass(word, other))) return other;
     return mayBeCut && isCut(word, other) ? other : spelledAs(other, word);
   });
   // "Tillman Hardware" is Tillman's Hardware Store.
@@ -64,7 +64,7 @@ export function compareCompanies(one: Company, b: Company): number {
     return few.joined.length > 4 && !isOrdinary(few.joined) ? SCORE.ending : 0;
   }
   if (isBusiness && leavesOut(few, many)) return SCORE.relative;
-  if (isBusiness && isWithinOther(few, many)) return SCORE.maybe;
+  if (isBusiness && isWithinOther(words, many.words)) return SCORE.maybe;
   const differs = words.findIndex((word, place) => word !== many.words[place]);
   const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
@@ -169,7 +169,7 @@ function spelledAs(other = "", word: string): string {
 }
 
 /** "Duxbrook Port" for the Port Authority of Duxbrook. */
-const isWithinOther = ({ words }: Company, { words: all }: Company): boolean =>
+const isWithinOther = (words: readonly string[], all: readonly string[]): boolean =>
   words.length > 1 &&
   words.some((word) => word.length > 4 && !isOrdinary(word)) &&
   words.every((word) => all.some((other) => isSpelledAs(other, word)));

@@ -74,6 +74,8 @@ describe("a careful clerk finds", () => {
     ["Odom & Birdsong", "Hammersmith, Odom & Birdsong LLP"],
     ["Duxbrook Comm. College", "Duxbrook Community College"],
     ["Pier 2 Restaurant", "Pier II Restaurant"],
+    ["N. Shore Roofing", "North Shore Commercial Roofing"],
+    ["Northshore Roofing", "North Shore Commercial Roofing"],
     // Of one house, or of one family
     ["Velmont Casualty", "Velmont Mutual Insurance Company"],
     ["St. Brendan's Regional Medical Center", "St Brendan Hospital"],
@@ -84,6 +86,8 @@ describe("a careful clerk finds", () => {
     ["The Ekwuemes", "Samuel Ekwueme"],
     // Public bodies
     ["Texas DOT", "Texas Department of Transportation"],
+    ["Marlowe Parks Department", "City of Marlowe"],
+    ["Mayor of Marlowe", "City of Marlowe"],
     ["Town of Marlowe", "Township of Marlowe"],
     ["City of Marlowe", "Marlowe City Council"],
     ["Marlowe Police Dept.", "City of Marlowe"],
@@ -155,6 +159,8 @@ describe("a careful clerk finds", () => {
     ["Veltrix Corp., successor by merger to Zorin Software", "Zorin Software, Inc."],
     ["Veltrix Corp., as successor-in-interest to Zorin Software", "Veltrix"],
     ["Gorlick Tire, a division of Amberstone Inc.", "Amberstone"],
+    ["Smith v. Brightline Transit, Inc.", "Brightline Transit"],
+    ["Smith v. Brightline Transit, Inc.", "Robert Smith"],
     ["Veltrix Corp. (previously known as Zorin Software)", "Zorin Software"],
     ["4471 Ontario Inc. o/a Crestline Auto Body", "Crestline Auto Body"],
     // Married names
@@ -273,6 +279,8 @@ describe("and passes over", () => {
     ["Estate of Robert Smith", "Estate of Mary Smith"],
     ["Robert and Mary Smith", "Robert and Mary Jones"],
     ["Quill Mutual a/s/o Robert Smith", "Zorin Casualty a/s/o Mary Smith"],
+    ["John V. Smith", "Mary Smith"],
+    ["Board of Trustees of the Plumbers Pension Fund", "Board of Trustees of the Carpenters Pension Fund"],
     ["Veltrix Corp., successor by merger to Zorin Software", "Merger Partners LLC"],
     ["Guardian Life Insurance Company", "Metropolitan Life Insurance Company"],
     ["Smith & Sons", "Jones & Sons"],
@@ -330,7 +338,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      7,
+      8,
       [
         "=gerald t adams :tms :ms :ts :tm *tms +srltmsmt",
         "=hoffmann :fmn :mn :fn :fm *fmn ~hoffman +fmn ^ho",

@@ -49,7 +49,7 @@ export function createNameFinder(text: string): (party: Party) => string | undef
     words.slice(at, at + LONGEST_NAME).flatMap((last, more) => {
       if ([first, last].some(([word]) => SMALL_WORDS.has(word.toLowerCase()))) return [];
       const part = text.slice(first.index, last.index + last[0].length);
-      if (/['’]s$/i.test(part)) return [];
+      if (/['’]s$|\svs?\.?\s/i.test(part)) return [];
       if (more === 0 && !isNameAlone(part)) return [];
       // "Life insurance" in a question is no Guardian Life Insurance.
       if (more > 0) return [{ part, match: createConflictMatcher(part), least: SCORE.maybe }];

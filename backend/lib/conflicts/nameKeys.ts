@@ -2,6 +2,7 @@
  * The keys under which a name is filed, so that a conflict check reads only the names that may mean the same: any two
  * that the comparison takes for one share a key.
  */
+import { isOrdinary as isKnown } from "./companiesOfOneHouse";
 import { bareBeginning, spellingsOf } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import { type Company, type Name, readNames } from "./nameParts";
@@ -9,7 +10,7 @@ import { COMMON, FORMS, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 7;
+export const KEYS_VERSION = 8;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([houseKeyOf(text), ...readNames(text).flatMap(keysOf)]),
@@ -114,6 +115,8 @@ function keysOfCompany({ words, joined, written, initials, hasForm }: Company): 
     ...(telling.length > 0 ? telling : words).flatMap(keysOfWord),
     // "Wal-Mart" is Walmart, and "First National" no more than two common words.
     `+${bonesOf(first + second)}`,
+    // "Northshore Towing" is North Shore Towing.
+    ...(first.length > 6 && !isKnown(first) ? [`+${bonesOf(first)}`] : []),
     `+${bonesOf(joined)}`,
     `+${bonesOf(written)}`,
     // FedEx is Federal Express.

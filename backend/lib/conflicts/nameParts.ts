@@ -61,12 +61,21 @@ export type Company = {
 // Reading a name
 
 const OTHER_NAME =
-  /\s*[,;(]?\s*(?:\b(?:d\s?\/\s?b\s?\/\s?a|dba|doing business as|t\s?\/\s?a|trading as|o\s?\/\s?a|operating as|a\s?\/\s?k\s?\/\s?a|aka|also known as|f\s?\/\s?k\s?\/\s?a|fka|n\s?\/\s?k\s?\/\s?a|formerly known as|formerly|previously known as|previously|now known as)\b\.?:?)\s*/;
+  /\s*[,;(]?\s*(?:\b(?:d\s?\/\s?b\s?\/\s?a|dba|doing business as|t\s?\/\s?a|trading as|o\s?\/\s?a|operating as|a\s?\/\s?k\s?\/\s?a|aka|also known as|f\s?\/\s?k\s?\/\s?a|fka|n\s?\/\s?k\s?\/\s?a|formerly known as|formerly|previously known as|previously|now known as|(?<=[,(] ?)now)\b\.?:?)\s*/;
 const BORN = /\s*[,(]?\s*\b(?:nee|born|geb)\b\.?\s+/;
 
-const HAS_OTHER_NAME = /[/(]|\b(?:dba|aka|fka|doing|trading|known|formerly|previously|operating|nee|born|geb)\b/;
+const HAS_OTHER_NAME = /[/(]|\b(?:dba|aka|fka|doing|trading|known|formerly|previously|now|operating|nee|born|geb)\b/;
+
+/** As captions write it; the "V." of John V. Smith is large, and stands before no company. */
+const VERSUS = /\s(?:v\.?|[vV]s\.?|VS\.?|versus)\s/;
 
 export function readNames(text: string): Name[] {
+  const sides = text === text.toLowerCase() ? [] : text.split(VERSUS);
+  const whole = readNamed(text);
+  return sides.length < 2 ? whole : [...whole, ...sides.flatMap(readNamed).map((name) => ({ ...name, isPart: true }))];
+}
+
+function readNamed(text: string): Name[] {
   const folded = fold(text);
   if (!HAS_OTHER_NAME.test(folded)) return readOne(folded, true);
   return folded.split(OTHER_NAME).flatMap((part, place) => {
@@ -107,19 +116,19 @@ const TIE =
   "(?:successor|predecessor|division|subsidiar(?:y|ie)|affiliate|parent|owner|operator|agent|servicer|nominee|insurer|receiver|beneficiary)s?";
 /** What makes a name an estate's, a child's, a trustee's or a board's, though somebody else stands behind it. */
 const CAPACITY = new RegExp(
-  [
+  `(?:${[
     String.raw`\b(?:the )?law (?:offices?|firm) of\b`,
     String.raw`\b(?:the )?(?:estate|est\.?|heirs|succession|marriage|guardianship|conservatorship|matter|interest) of\b`,
     String.raw`\b(?:the )?(?:probate|bankruptcy|custody|adoption|next of kin|widow|widower|surviving spouse|minor child|minor children) of\b`,
     String.raw`^(?:the )?(?:trust|will|last will|last will and testament) of\b`,
-    String.raw`\b(?:the )?(?:board of (?:managers|directors)|council of (?:unit |co-?)?owners) of\b`,
+    String.raw`\b(?:the )?(?:board of (?:managers|directors|trustees|regents|governors)|council of (?:unit |co-?)?owners) of\b`,
     String.raw`\b(?:in re|ex rel|et al|et ux|et vir|individually|deceased|decedent|by and through|on behalf of|for the (?:use and )?benefit of|f\/?(?:u\/?)?b\/?o|[aoc]\/(?:[sb]\/)?o|s\/(?:b\/m|i\/i)(?: to)?|attn)\b\.?:?`,
     String.raw`\ban? (?:minor|infant|incapacitated person)\b`,
     String.raw`(?:,|\b(?:as|his|her|their)) (?:the )?${OFFICE}\b(?: (?:of|for)\b)?`,
     String.raw`\b${OFFICE} (?:of|for)\b`,
     String.raw`(?:[,(]|\b(?:as|and|its)) ?(?:an? |the |its )?(?:wholly[- ]owned )?${TIE}(?:[- ]in[- ]interest)?(?: by \p{L}+)? (?:of|to|for)\b`,
     String.raw`\b(?:and )?its (?:wholly[- ]owned )?${TIE}\b`,
-  ].join("|"),
+  ].join("|")})(?: the\\b)?`,
   "u",
 );
 

@@ -59,6 +59,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "authority auth",
     "automotive auto autom",
     "board bd",
+    "brokers broker brokerage",
     "brothers bros",
     "building bldg",
     "casualty cas",

@@ -708,6 +708,7 @@ export const NICKNAMES = [
   "loretta etta lori",
   "lorraine loraine lorrie",
   "louise luisa louisa lou lulu",
+  "lucinda lucy cindy cinda",
   "lucille lucinda luz lucie lulu",
   "lucille lucy",
   "lucy lucie",

@@ -3,7 +3,7 @@ import type { Company } from "./nameParts";
 
 const AUTHORITIES = new Set("city state town village borough township".split(" "));
 const OFFICES = new Set(
-  "attorney attorneys board clerk commission council department fire mayor office police sheriff".split(" "),
+  "attorney attorneys board clerk commission council court department fire mayor office police sheriff".split(" "),
 );
 
 export const isOfficeOf = (office: Company, authority: Company): boolean => {
@@ -17,9 +17,12 @@ export const isOfficeOf = (office: Company, authority: Company): boolean => {
   ) {
     return true;
   }
+  if (own === `mayor ${place}`) return true;
   if (!own.startsWith(`${place} `)) return false;
-  const [first = "", second = ""] = own.slice(place.length + 1).split(" ");
-  return OFFICES.has(AUTHORITIES.has(first) ? second : first);
+  const behind = own.slice(place.length + 1).split(" ");
+  const [first = "", second = ""] = behind;
+  // "Marlowe Parks Department"
+  return OFFICES.has(AUTHORITIES.has(first) ? second : first) || OFFICES.has(behind.at(-1) ?? "");
 };
 
 /** "Philadelphia" for "City of Philadelphia". */
