@@ -68,6 +68,18 @@ test("a paper that misses its court's rules does not pass for checked", () => {
   expect([pass, rules.at(-1)?.detail]).toEqual([false, "The text is set in 11 pt."]);
 });
 
+test("a paper with a colleague's comments in it does not pass for checked: nobody sees them before it is sent", () => {
+  const paper = (mark: string) => [
+    { name: "body", xml: `<w:body><w:p><w:r><w:t>Offer</w:t>${mark}</w:r></w:p></w:body>` },
+  ];
+  expect(lintLayout(paper(""), "letter").pass).toBe(true);
+  const { pass, rules } = lintLayout(paper('<w:commentReference w:id="0"/>'), "letter");
+  expect([pass, rules.filter((rule) => !rule.pass)]).toEqual([
+    false,
+    [{ rule: "comments", pass: false, detail: "not-shown" }],
+  ]);
+});
+
 test("a file that only its name makes a PDF does not pass for checked", () => {
   expect(lintText("Words", { filename: "Brief.pdf", fileType: "other" }).pass).toBe(false);
   expect(lintText("Words", { filename: "Brief.md", fileType: "other" }).pass).toBe(true);

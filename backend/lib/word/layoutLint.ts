@@ -38,6 +38,8 @@ export function lintLayout(
     ["attribution", paragraphs.some(isUnaskedSignature) ? SIGNED : undefined],
     ["body-sanity", bodyFault(paragraphs)],
     ["outside-links", loadsFromOutside ? "loads-from-elsewhere" : undefined],
+    // No page shows them, and whoever downloads the paper sends them along.
+    ["comments", parts.some(({ xml }) => xml.includes("<w:commentReference")) ? "not-shown" : undefined],
   ];
   const rules = findings.map(([rule, detail]) => ({ rule, pass: !detail, ...(detail && { detail }) }));
   return { pass: rules.every((rule) => rule.pass), rules };

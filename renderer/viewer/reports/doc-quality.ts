@@ -16,6 +16,7 @@ const CHECKS: Record<string, { label: string; phrase: string }> = {
   "body-sanity": { label: "Document body", phrase: "the document body layout" },
   "court-format": { label: "The court's formatting rules", phrase: "what the court's formatting rules ask for" },
   "outside-links": { label: "Content from elsewhere", phrase: "the content that it loads from elsewhere" },
+  comments: { label: "Comments in Word", phrase: "the comments in it (leave them out)" },
   titleScale: { label: "Title size", phrase: "the title size" },
   captionPlacement: { label: "Caption placement", phrase: "caption placement (court caption block first)" },
   margins: { label: "Margins", phrase: "the margins" },
@@ -37,6 +38,8 @@ const LINT_FINDING_WORDS: Record<string, string> = {
     "It's signed with a name you didn't ask me to sign it with — the signature stays a placeholder until you approve one.",
   "outside-links/loads-from-elsewhere":
     "When it is opened, it loads a picture or template from elsewhere, or runs something.",
+  "comments/not-shown":
+    "It has comments, which aren't shown here. Whoever you send the file to can read them: delete them in Word first.",
   "body-sanity/no-sections": "The document has no body.",
   "body-sanity/empty-body": "The document body is empty.",
   "body-sanity/wrong-kind": "The file is not of the kind that its name says, and won't open.",
