@@ -208,3 +208,23 @@ test("a file is to blame only when the office program is whole", async () => {
     process.env.PATH = path;
   }
 });
+
+test("copies are the PDF/A that courts ask for", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-archival-"));
+  const make = `
+import docx, openpyxl
+paper = docx.Document(); paper.add_paragraph("Answer"); paper.save("paper.docx")
+book = openpyxl.Workbook(); book.active["A1"] = "Damages"; book.save("sheet.xlsx")`;
+  execFileSync("/usr/bin/python3", ["-c", make], { cwd: folder });
+  writeFileSync(join(folder, "mail.eml"), "From: otto@example.com\nSubject: Late again\n\nWe ship on Friday.\n");
+  const objects = openObjects(join(folder, "objects"));
+  for (const name of ["paper.docx", "sheet.xlsx", "mail.eml"]) {
+    await objects.put(`a/${name}`, [readFileSync(join(folder, name))], "");
+    expect(await convertFile(objects, `a/${name}`, "a/copy.pdf")).toEqual({ status: "ready" });
+    const input = await buffer(objects.read("a/copy.pdf"));
+    expect(execFileSync("pdfinfo", ["-meta", "-"], { input, encoding: "utf8" })).toContain("<pdfaid:part>2<");
+    expect(input.toString("latin1")).toMatch(/\/OutputIntents?\b[\s\S]*GTS_PDFA1/);
+    const fonts = execFileSync("pdffonts", ["-"], { input, encoding: "utf8" }).trim().split("\n").slice(2);
+    expect(fonts.map((font) => font.trim().split(/\s+/).at(-5))).toEqual(fonts.map(() => "yes"));
+  }
+});

@@ -55,18 +55,21 @@ export function LocalDocActionsButton(props: {
 }) {
   const { organizationId, path, filename, size } = props;
   const handlers = useLocalDocHandlers(organizationId, path, filename);
-  return <DocActionsSplit filename={filename} size={size} handlers={handlers} reportIds={{ surface: "desk" }} />;
+  // The window's own printing writes a plain PDF.
+  const paper = { filename, handlers, pdfLabel: "Download as PDF" };
+  return <DocActionsSplit {...paper} size={size} reportIds={{ surface: "desk" }} />;
 }
 
 export function DocActionsSplit(props: {
   filename: string;
   size?: "sm" | "md";
   handlers: DocHandlers;
+  pdfLabel?: string;
   reportIds: ReportIds;
   wordOnlyNotice?: WordOnlyNotice | undefined;
   unsavedEdits?: UnsavedEdits;
 }) {
-  const { filename, handlers, size = "md", wordOnlyNotice, unsavedEdits } = props;
+  const { filename, handlers, pdfLabel = "Download as PDF/A", size = "md", wordOnlyNotice, unsavedEdits } = props;
   const { isBusy, note, asked, leave, run } = useRunning(props);
   const [isWarning, setIsWarning] = useState(false);
   const [preferred, setPreferred] = useState(readPreference);
@@ -134,7 +137,7 @@ export function DocActionsSplit(props: {
           className="min-w-52 whitespace-nowrap"
         >
           <ActionItem action={other} label={labels[other]} onChoose={choose} />
-          {handlers.downloadPdf && <ActionItem action="downloadPdf" label="Download as PDF/A" onChoose={choose} />}
+          {handlers.downloadPdf && <ActionItem action="downloadPdf" label={pdfLabel} onChoose={choose} />}
           <ActionItem action="system" label="Open in system viewer" onChoose={choose} />
         </MenuSurface>
       )}

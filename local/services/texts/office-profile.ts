@@ -6,6 +6,7 @@ import { pathToFileURL } from "node:url";
 const SCRIPTING = "org.openoffice.Office.Common/Security/Scripting";
 const NETWORK = "org.openoffice.Inet/Settings";
 const PRODUCT = "org.openoffice.Setup/Product";
+const PDF = "org.openoffice.Office.Common/Filter/PDF/Export";
 /**
  * Nothing that a file from outside links to is loaded, and none of its macros runs. Old Word files load their pictures
  * all the same, so the way to the network leads to a port where nobody answers.
@@ -17,6 +18,8 @@ ${[
   [SCRIPTING, "DisableMacrosExecution", true],
   // Whoever starts a newer version than their last one has it test its drawing at first, for seconds.
   [PRODUCT, "ooSetupLastVersion", "99.9"],
+  // A copy is also what a lawyer files as PDF/A.
+  [PDF, "SelectPdfVersion", 2],
   [NETWORK, "ooInetProxyType", 2],
   [NETWORK, "ooInetNoProxy", ""],
   ...["HTTP", "HTTPS", "FTP"].flatMap((kind) => [

@@ -1,9 +1,11 @@
 """Lays an e-mail out as a PDF: `print-mail.py TARGET`. Its text comes by standard input: headers, an empty line, words."""
 
 import html
+import io
 import sys
 
 import fitz
+from PIL import ImageCms
 
 MARGIN = 64
 STYLE = """
@@ -27,7 +29,8 @@ lines = [f"<p>{html.escape(line) or '&#160;'}</p>" for line in body.split("\n")]
 page = f'<p class="subject">{html.escape(subject)}</p>{"".join(rows)}<hr/>{"".join(lines)}'
 
 story = fitz.Story(html=page, user_css=STYLE)
-writer = fitz.DocumentWriter(sys.argv[1])
+printed = io.BytesIO()
+writer = fitz.DocumentWriter(printed)
 paper = fitz.paper_rect("letter")
 more = True
 while more:
@@ -36,3 +39,20 @@ while more:
     story.draw(device)
     writer.end_page()
 writer.close()
+
+# A copy is also what a lawyer files as PDF/A: it says so, and which colors its numbers mean.
+COLORS = "sRGB IEC61966-2.1"
+CLAIM = """<?xpacket begin="\ufeff" id="W5M0MpCehiHzreSzNTczkc9d"?>
+<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description rdf:about="" xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/">
+<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>
+</rdf:Description></rdf:RDF></x:xmpmeta>
+<?xpacket end="w"?>"""
+paper = fitz.open("pdf", printed.getvalue())
+colors = paper.get_new_xref()
+paper.update_object(colors, "<</N 3>>")
+paper.update_stream(colors, ImageCms.ImageCmsProfile(ImageCms.createProfile("sRGB")).tobytes(), new=True)
+intent = f"/Type/OutputIntent/S/GTS_PDFA1/OutputConditionIdentifier({COLORS})/DestOutputProfile {colors} 0 R"
+paper.xref_set_key(paper.pdf_catalog(), "OutputIntents", f"[<<{intent}>>]")
+paper.set_xml_metadata(CLAIM)
+paper.save(sys.argv[1])
