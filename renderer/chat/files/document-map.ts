@@ -45,7 +45,25 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
     const inside = normalizeFilename(path.slice(SOURCES_DIR.length));
     if (!ids.has(inside)) ids.set(inside, id);
   }
-  return ids;
+  return Object.assign(ids, { asOf: earlierNames(rows, alike, ids) });
+}
+
+/**
+ * When one of several documents of one name is put aside, another takes over its name. A reply of before still means the
+ * one that it quotes.
+ */
+function earlierNames(rows: readonly MappedDoc[], alike: ReadonlySet<MappedDoc>, now: DocumentMap) {
+  // Every reply is drawn again with a new map.
+  const known = new Map<string, DocumentMap>();
+  return (time: number): DocumentMap => {
+    const since = new Set([...alike].filter((doc) => doc.createdAt <= time && (doc.archivedAt ?? 0) > time));
+    if (since.size === 0) return now;
+    const key = Array.from(since, ({ _id }) => _id).join();
+    const back = Array.from(since, ({ archivedAt: _, ...doc }) => doc);
+    const names = known.get(key) ?? documentMap([...rows.filter((doc) => !since.has(doc)), ...back]);
+    known.set(key, names);
+    return names;
+  };
 }
 
 /** The document that holds a paper which a reply has written. */

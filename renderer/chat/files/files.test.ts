@@ -38,14 +38,15 @@ test.each([
   expect(localDocState({ available: true, found: false, loaded: true, settling: false, ...facts })).toBe(state);
 });
 
+const doc = (_id: string, filename: string, more = {}) => ({
+  _id: _id as never,
+  filename,
+  createdAt: Number(_id),
+  source: "uploaded" as never,
+  ...more,
+});
+
 test("of documents of one name each is found by its path, and no archived one in place of another", () => {
-  const doc = (_id: string, filename: string, more = {}) => ({
-    _id: _id as never,
-    filename,
-    createdAt: Number(_id),
-    source: "uploaded" as never,
-    ...more,
-  });
   const map = documentMap([
     doc("1", "Letter.pdf"),
     doc("2", "letter.pdf"),
@@ -86,4 +87,16 @@ test("of documents of one name each is found by its path, and no archived one in
     "sourcesplan3.pdf": "9",
     "plan3.pdf": "9",
   });
+});
+
+test("a reply means the documents that had the names when it was written", () => {
+  const signed = doc("1", "Amendment.docx", { archivedAt: 20 });
+  const names = documentMap([signed, doc("2", "Amendment.docx"), doc("15", "Amendment.docx", { archivedAt: 18 })]);
+  const cited = ["amendment.docx", "sourcesamendment.docx", "sourcesamendment2.docx"];
+  const meant = (time: number) => cited.map((name) => names.asOf?.(time).get(name));
+  expect(meant(10)).toEqual(["1", "1", "2"]);
+  expect(meant(30)).toEqual(["2", "2", undefined]);
+  // Replies are drawn again only with other names.
+  expect(names.asOf?.(10)).toBe(names.asOf?.(11));
+  expect(names.asOf?.(30)).toBe(names);
 });

@@ -83,7 +83,8 @@ export function MessageBubbleInner(props: MessageBubbleProps) {
 }
 
 function AssistantMessage(props: MessageBubbleProps) {
-  const { message, filenameToDocId, onOpenDocument } = props;
+  const { message, onOpenDocument } = props;
+  const filenameToDocId = props.filenameToDocId.asOf?.(message._creationTime) ?? props.filenameToDocId;
   const blocks = normalizeBlocks(message.content);
   const isStale = useStaleStream(message);
   const isStreaming = message.status === "streaming" && !isStale;
@@ -105,7 +106,7 @@ function AssistantMessage(props: MessageBubbleProps) {
       {groups.map((group) => (
         <MessageGroup
           key={group.key}
-          {...props}
+          {...{ ...props, filenameToDocId }}
           group={group}
           isGrowing={isStreaming && group === groups.at(-1)}
           followedBy={group === groups.at(-1) ? after : undefined}
