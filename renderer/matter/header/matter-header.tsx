@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { ChatTitle } from "../../chat/thread/rename-chat";
 import { CrumbChevron, QuietBoundary, Stamp } from "../../kit";
 import { useSay } from "../../platform/firm";
@@ -90,11 +91,13 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       {!chatId && <HeaderAsk />}
       <span className="-ml-3 flex-1" />
       <QuietBoundary section="presence">
-        {access?.sharedBy && (
+        {access?.sharedBy ? (
           // Beside an open document the names need the room.
           <span className="flex flex-none @max-2xl:hidden">
             <Stamp>Shared by {access.sharedBy}</Stamp>
           </span>
+        ) : (
+          access && <SharedWithGuests matterId={matterId} />
         )}
         {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
         {(matter?.status === "archived" || matter?.status === "closed") && <Stamp>Closed</Stamp>}
@@ -106,6 +109,24 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       <AskButton />
       <TalkToTolvo />
     </header>
+  );
+}
+
+/** On every page of the matter: guests, often the client, read what is noted there and asked in its chats. */
+function SharedWithGuests({ matterId }: { matterId: string }) {
+  const guests = useQuery(backend.projectMembers.listByMatter, { matterId }) ?? [];
+  const names = guests.map(({ name, email }) => name || email);
+  if (names.length === 0) return null;
+  return (
+    <span className="flex flex-none" data-tip={`${names.join(", ")}: they read its files, notes and chats`}>
+      <Stamp tone="gold">
+        Shared
+        <span className="max-w-56 truncate whitespace-pre @max-2xl:hidden">
+          {" with "}
+          {names.length === 1 ? names[0] : counted(names.length, "guest")}
+        </span>
+      </Stamp>
+    </span>
   );
 }
 
