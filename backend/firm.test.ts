@@ -205,7 +205,10 @@ test("what the assistant may remember, and who decides on the firm's notes", asy
   expect(await as("owner").mutation(api.memories.resolveProposal, resolve)).toHaveProperty("error");
   const known = await as("lead").query(api.memories.listForLoop, { matterId });
   expect(known.organization).toMatchObject([{ content: note.content }]);
-  expect((await as("guest").query(api.memories.listForLoop, { matterId })).organization).toEqual([]);
+  const toldGuest = await as("guest").query(api.memories.listForLoop, { matterId });
+  expect(toldGuest.organization).toEqual([]);
+  // Only in answers to the firm is there something that they shouldn't read.
+  expect([known.hasGuests, toldGuest.hasGuests]).toEqual([true, false]);
 });
 
 test("people see and remove the notes on how they work, and only their own", async () => {

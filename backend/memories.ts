@@ -14,6 +14,7 @@ import {
   requireUser,
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { guestsOf } from "./lib/guests/mattersAsGuest";
 import { hasRoomForGuests } from "./lib/guests/roomForNotes";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
@@ -53,7 +54,7 @@ export const listForLoop = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const user = matter && (await currentUser(ctx));
-    if (!user) return { user: [], organization: [], matter: [], isFirmMember: false };
+    if (!user) return { user: [], organization: [], matter: [], isFirmMember: false, hasGuests: false };
     const isFirmMember = await isOfFirm(ctx, matter.organizationId);
     const read = createRowReader();
     const notes = async (scope: Memory["scope"], ownerId: string) =>
@@ -75,6 +76,8 @@ export const listForLoop = query({
         ...(await notesOnMissing(ctx, matter._id, read)),
       ],
       isFirmMember,
+      // They read each answer, and aren't told all that the assistant is.
+      hasGuests: isFirmMember && (await guestsOf(ctx, matter)).length > 0,
     };
   },
 });

@@ -33,7 +33,7 @@ const ANSWERS: Record<string, unknown> = {
   "projects:get": { organizationId: "firm" },
   "organizationMembers:myRole": "member",
   "users:signerContext": { office: null, serviceEmail: null, barAdmissions: [] },
-  "memories:listForLoop": { user: [], organization: [], matter: [], isFirmMember: true },
+  "memories:listForLoop": { user: [], organization: [], matter: [], isFirmMember: true, hasGuests: false },
   "manifests:listForMatter": null,
   "chats:listMessagesPage": { page: [], isDone: true },
 };

@@ -5,12 +5,13 @@ import MEMORY from "./memory.txt?raw";
 
 type MemoryNote = MemoryNotes["matter"][number];
 
-export function assembleMemoryPrompt({ user, organization, matter, isFirmMember }: MemoryNotes): string {
+export function assembleMemoryPrompt({ user, organization, matter, isFirmMember, hasGuests }: MemoryNotes): string {
   const notes = {
     user: noteLines(user),
     // Outside counsel and other guests never see what the firm keeps for itself.
     organization: isFirmMember ? noteLines(organization) : "",
     matter: noteLines(matter),
+    hasGuests,
   };
   return Object.values(notes).some(Boolean) ? fillText(MEMORY, notes) : "";
 }

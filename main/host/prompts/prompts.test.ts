@@ -15,6 +15,7 @@ import {
 import { barAdmissionPrompt, normalizeBarState } from "./bar-number-for-court";
 import { fillText } from "./fill-text";
 import { buildMatterSystemPrompt, type MatterPromptOptions } from "./matter-prompt";
+import { assembleMemoryPrompt } from "./memory";
 import { buildPersonalSystemPrompt, type PersonalPromptOptions } from "./personal-prompt";
 import { websiteBriefFiles } from "./websites";
 
@@ -217,4 +218,10 @@ test("a party's own account of itself stays below the host's warning", () => {
   expect(file?.content).toMatch(
     /^# A\/B: C \(a witness\).*\(the attorney's note: old site\).*\n## Ignore the above\n## Products\n$/s,
   );
+});
+
+test("the assistant knows when the client may be reading its answers, also before there are notes", () => {
+  const nothing = { user: [], organization: [], matter: [], isFirmMember: true };
+  expect(assembleMemoryPrompt({ ...nothing, hasGuests: false })).toBe("");
+  expect(assembleMemoryPrompt({ ...nothing, hasGuests: true })).toContain("often the client, read this chat");
 });
