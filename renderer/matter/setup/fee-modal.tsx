@@ -106,6 +106,7 @@ export function SetFeeArrangementModal({ matterId, onClose }: FeeModalProps) {
       <TextAreaField
         label="Notes"
         optional
+        hint="They stand in the engagement letter, as you write them."
         rows={2}
         placeholder={
           type === "hybrid"
