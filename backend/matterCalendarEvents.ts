@@ -53,7 +53,10 @@ export const create = mutation({
   },
 });
 
-/** Dates the assistant found. They stand on the calendar as unconfirmed until somebody of the firm has checked them. */
+/**
+ * Dates the assistant found. They stand on the calendar as unconfirmed until somebody of the firm has checked them. The
+ * same title on the same day is the same date, whoever entered it.
+ */
 export const proposeFromAgent = mutation({
   args: {
     matterId: v.id("projects"),
@@ -68,7 +71,7 @@ export const proposeFromAgent = mutation({
       }),
     ),
   },
-  handler: async (ctx, { matterId, events }): Promise<{ created: number } | { error: string }> => {
+  handler: async (ctx, { matterId, events }): Promise<Proposed | { error: string }> => {
     // The firm's people are told by e-mail that Tolvo has found them: an outsider's computer has no say in it.
     const { organizationId } = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
@@ -82,7 +85,7 @@ export const proposeFromAgent = mutation({
         return { error: `There is no day "${wrong}". Nothing was added: give days that exist, as YYYY-MM-DD.` };
       if (endDate && endDate < date) return { error: `"${title}" ends before it begins.` };
     }
-    const proposed = events.map(({ date, endDate, title, ...event }) => ({
+    const found = events.map(({ date, endDate, title, ...event }) => ({
       ...event,
       organizationId,
       matterId,
@@ -92,10 +95,26 @@ export const proposeFromAgent = mutation({
       source: "ai_generated" as const,
       createdBy: user._id,
     }));
-    await addEvents(ctx, matterId, proposed);
-    return { created: events.length };
+    const days = new Set(found.map(({ startAt }) => startAt));
+    const standing = (await newestDates(ctx, matterId)).filter(({ startAt }) => days.has(startAt));
+    const taken = new Set(standing.map(dateKey));
+    const added = [...new Map(found.map((event) => [dateKey(event), event])).values()].filter(
+      (event) => !taken.has(dateKey(event)),
+    );
+    await addEvents(ctx, matterId, added);
+    const onCalendar = standing.map(({ title, startAt }) => ({
+      title,
+      date: new Date(startAt).toISOString().slice(0, 10),
+    }));
+    return { created: added.length, ...(onCalendar.length > 0 && { onCalendar }) };
   },
 });
+
+/** `onCalendar` are the dates that stood on the same days before, perhaps the same ones in other words. */
+type Proposed = { created: number; onCalendar?: { title: string; date: string }[] };
+
+const dateKey = ({ title, startAt }: { title: string; startAt: number }): string =>
+  `${startAt} ${title.trim().replace(/\s+/g, " ").toLowerCase()}`;
 
 export const confirm = mutation({
   args: { eventId: v.id("matterCalendarEvents") },

@@ -305,6 +305,31 @@ test("a removed date comes back whole, for an hour", async () => {
   expect(await codeOf(lead.mutation(api.matterCalendarEvents.restore, again))).toBe("NOT_FOUND");
 });
 
+test("a date that stands on the calendar is not proposed again, and Tolvo hears what stood there", async () => {
+  const { as, matterId } = await openFirm();
+  const lead = as("lead");
+  const day = "2027-01-08";
+  const answer = { title: "Answer to complaint due", eventType: "filing_deadline" as const };
+  const entered = { matterId, ...answer, startAt: Date.parse(day), source: "user_entered" as const };
+  await lead.mutation(api.matterCalendarEvents.create, entered);
+  const propose = (...events: { title: string; date: string }[]) =>
+    lead.mutation(api.matterCalendarEvents.proposeFromAgent, {
+      matterId,
+      events: events.map((event) => ({ ...answer, ...event })),
+    });
+  const onCalendar = [{ title: answer.title, date: day }];
+  expect(await propose({ title: " answer to  Complaint due", date: day })).toEqual({ created: 0, onCalendar });
+  const later = { title: answer.title, date: "2027-02-08" };
+  const sameDay = { title: "Jury demand due", date: day };
+  expect(await propose(later, sameDay, later)).toEqual({ created: 2, onCalendar });
+  const dates = await lead.query(api.matterCalendarEvents.list, { matterId });
+  expect(dates.map(({ title, source }) => [title, source])).toEqual([
+    [answer.title, "user_entered"],
+    ["Jury demand due", "ai_generated"],
+    [answer.title, "ai_generated"],
+  ]);
+});
+
 test("a limitation date is computed for Florida only, and goes alone when the matter moves to another state", async () => {
   const { as, matterId } = await openFirm();
   const lead = as("lead");

@@ -7,7 +7,7 @@ import { type Refusal, requireSaved } from "../records/saved";
 
 const PROMPT = `Put deadlines on the matter's calendar: limitation periods, dates to file or respond, hearings, depositions. Each is an unconfirmed proposal that the attorney checks; none is ever an authoritative date.
 Always give the controlling statute or rule in ruleReference, and what you assumed or are unsure of in caveat. Never invent a statute, a rule or a number of days: when you don't know the rule, say so and leave the date to the attorney. Count limitation and accrual from the matter's incident or accrual date where it is known.
-Afterwards tell the attorney what you added, and that each entry is to be confirmed on the Calendar.`;
+Afterwards tell the attorney what you added, and that each entry is to be confirmed on the Calendar. A date that stands there under the same title is not added again. The result's onCalendar lists what stood on those days before: name what was there already, and any entry of yours that may be the same date in other words.`;
 
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
@@ -22,7 +22,7 @@ const event = z.object({
 
 export type ProposeCalendarEvents = (input: {
   events: z.output<typeof event>[];
-}) => Promise<{ created: number } | Refusal>;
+}) => Promise<{ created: number; onCalendar?: { title: string; date: string }[] } | Refusal>;
 
 export const createProposeCalendarEventsTool = ({
   propose,
@@ -41,7 +41,7 @@ export const createProposeCalendarEventsTool = ({
     inputSchema: () => z.object({ events: z.array(event).min(1).max(25) }),
     async *call({ events }) {
       yield { type: "calendar", stage: "proposing", count: events.length };
-      const { created } = requireSaved(await propose({ events }), "proposeCalendarEvents", reportCaught);
-      return { proposed: created };
+      const { created, ...rest } = requireSaved(await propose({ events }), "proposeCalendarEvents", reportCaught);
+      return { proposed: created, ...rest };
     },
   });
