@@ -1,6 +1,7 @@
 /** Looks for the quotations of a generated paper in the matter's documents, and how far it looks. */
 import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/holds-quotation";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
+import { lossDetail, lostInAll } from "../../shared/legal/record-quotes/lost-words";
 import { readWhole } from "../../shared/legal/record-quotes/place-of-quote";
 import { isUncompared } from "../../shared/legal/record-quotes/record-cites";
 import { internal } from "../_generated/api";
@@ -65,12 +66,19 @@ export function seekQuotes(text: string) {
   const claims = claimedRecordQuotes([text]).slice(0, MAX_QUOTES);
   const pending = new Map(claims.map(({ quote }) => [normalizeForQuoteMatch(quote), quote]));
   const found = new Map<string, RecordFile>();
+  /** How a document reads that holds a quotation only without a "not". Another may hold the words themselves. */
+  const losses = new Map<string, string>();
   return {
     isDone: () => pending.size === 0,
     lookIn(file: RecordFile, pages: readonly string[]): void {
       const { whole } = readWhole(pages);
       for (const [needle, quote] of pending) {
         if (!whole.some((reading) => needleMatches(reading, needle))) continue;
+        const lost = lostInAll(whole, needle);
+        if (lost) {
+          losses.set(quote, lost);
+          continue;
+        }
         pending.delete(needle);
         found.set(quote, file);
       }
@@ -80,6 +88,8 @@ export function seekQuotes(text: string) {
       claims.map(({ quote }) => {
         const file = found.get(quote);
         if (file) return { quote, status: "verified", foundIn: file.filename, foundInId: file.documentId };
+        const lost = losses.get(quote);
+        if (lost && isWhole) return { quote, status: "not_found", detail: lossDetail(lost) };
         return isWhole
           ? { quote, status: "not_found", detail: "These words stand in no document of this matter." }
           : { quote, status: "unverifiable", detail: "Not all of this matter's documents could be looked through." };

@@ -155,6 +155,21 @@ test("quotations are sought in the record, and one that nobody finds is said to 
   expect(quotes.result(false)[1]?.status).toBe("unverifiable");
 });
 
+test("a quotation that leaves out a “not” is no true one, unless another document holds it", () => {
+  const quotes = seekQuotes('Lee wrote: "We have … to repair the roof." He wrote: "I did … promise it."');
+  const letter = { documentId: "1" as Id<"documents">, filename: "Letter.pdf" };
+  const pages = ["We have refused to repair the roof. I did not promise it."];
+  quotes.lookIn(letter, pages);
+  quotes.lookIn({ ...letter, filename: "E-mail.eml" }, ["We have today agreed to repair the roof."]);
+  expect(quotes.result(true)).toMatchObject([
+    { status: "verified", foundIn: "E-mail.eml" },
+    { status: "not_found", detail: expect.stringContaining("i did not promise it") },
+  ]);
+  const cite = { raw: "", filename: "Letter.pdf", page: 1, quote: "We have … to repair the roof" };
+  const { status, detail } = checkRecordCite(cite, { id: letter.documentId, pages });
+  expect([status, detail]).toEqual(["misquoted", expect.stringContaining("refused to repair")]);
+});
+
 test("a workbook's cells are no quotations, and what they quote is", () => {
   const sheet = `2025-07-22,"Change order, $21,350.00",Contract p. 1
 2026-01-20,"The owner wrote: ""I am not disputing the number.""","Letter, p. 1"`;

@@ -197,6 +197,8 @@ const NEGATION =
 /** "Its value is … outweighed": who cuts out hardly more than the word that sets the measure states another rule. */
 const MEASURE_ALONE =
   /^\W*(?:\w+ )?(?:only|solely|exclusively|substantially|materially|clearly|knowingly|will?fully|intentionally|nonprivileged)(?: \w+)?\W*$/;
+/** "He has … to pay": a refusal that is cut out alone leaves its opposite. */
+const REFUSAL_ALONE = /^\W*(?:\w+ )?(?:refus|fail|declin|neglect)\w*(?: to)?\W*$/;
 const SHOWN_AROUND = 30;
 
 /** Which court has the rest of the cases changes nothing for those that the words give to this one. */
@@ -223,7 +225,8 @@ function lossOf(text: string, { start, before, change }: Place, isAffirmed: bool
   }
   const leftOut = text.slice(before.end, start).replace(OTHER_COURT, "");
   const parts = leftOut.split(/[.;](?=\s|$)/);
-  const isLost = MEASURE_ALONE.test(leftOut) || [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
+  const isAlone = MEASURE_ALONE.test(leftOut) || REFUSAL_ALONE.test(leftOut);
+  const isLost = isAlone || [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
   // "It prohibits the “Government [from] substantially burden[ing]”" keeps the meaning of "shall not".
   const isHarmless = change ? !isAffirmed || NEGATION.test(change) : false;
   const isTurned = change !== undefined && turnsMeaning(change, leftOut);

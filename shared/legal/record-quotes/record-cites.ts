@@ -1,7 +1,9 @@
 /** The places of a matter's own documents that a draft cites, and whether the cited words stand there. */
 import { citationBrackets } from "../../document-citations";
 import { baseName } from "../../file-names";
-import { placeOfQuote } from "./place-of-quote";
+import { normalizeForQuoteMatch } from "../holds-quotation";
+import { lossDetail, lostInAll } from "./lost-words";
+import { placeOfQuote, readWhole } from "./place-of-quote";
 
 export type NamedCite = { raw: string; filename: string; page?: number; quote?: string };
 
@@ -32,6 +34,8 @@ export function findCited({ page, quote }: NamedCite, pages: readonly string[]):
   if (pages.length === 0) return { status: "unresolvable", detail: "The document's text can't be read." };
   if (page && page > pages.length) return { status: "fabricated", detail: `The document has no page ${page}.` };
   if (!quote) return { status: "verified" };
+  const lost = lostInAll(readWhole(pages).whole, normalizeForQuoteMatch(quote));
+  if (lost) return { status: "misquoted", detail: lossDetail(lost) };
   const place = placeOfQuote(pages, quote, page);
   if (place === "cited") return { status: "verified" };
   // A photo, or a scan that nobody has read: only the eye can tell.

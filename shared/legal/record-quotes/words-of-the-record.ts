@@ -33,6 +33,8 @@ const POSSESSIVE =
   /(?<![\w.&-])[a-z][\w.&-]*(?:['’]s|s['’])\s+(?:(?:own|so-called|stated|written)\s+)?$|\b(?:per|in\s+the\s+(?:words|language)\s+of)\s+[^"“”]{1,60}$/i;
 const DOCUMENT =
   "(?:e-?mails?|letters?|notices?|memos?|memorand(?:um|a)|messages?|texts?|invoices?|estimates?|proposals?|reports?|minutes|notes?|logs?|receipts?|brochures?|handbook|lease|contract|agreement|policy|form|certificate|transcript|statement|checklist|addendum|listing|charts?|diar(?:y|ies)|affidavit|complaint|petition|deed)";
+/** "(Opinion and Order)" behind a quotation cites a court, "The order sets" one of the matter's papers. */
+const SPEAKING_PAPER = `(?:${DOCUMENT}|summons|(?<!in )orders?|specifications?|warrant(?:y|ies))`;
 const RECORD_CITE = [
   // "2 CR 118", "JA 45", "App. 112a", and "R. 212" right behind the quotation
   /(?<![\w.] ?)(?:\d{1,2} )?(?:CR|RR|CT|RT|CP|RP|VRP|JA|J\.A\.|A\.A\.|App\.) ?(?:at )?\d{1,5}[a-z]?(?!\w|\.\d)|^[\s”"’).,(]*R\. (?:at )?\d{1,5}\b/,
@@ -47,7 +49,7 @@ const RECORD_CITE = [
 const SPEECH_LEAD = [
   // "The notice gives “…”", "Your letter of September 2 calls the roof “…”"
   new RegExp(
-    `\\b(?:the|your|his|her|our|their|its|that|an?|\\w+['’]s?)\\s(?:[\\w-]+\\s){0,3}${DOCUMENT}\\b[^"“”;]{0,60}\\b(?:g[ia]ves?|call(?:s|ed)|lists?|listed|show(?:s|ed)|names?|named|promise[sd]?|puts?|use[sd]?|refer(?:s|red)|sp(?:eaks?|oke)|offer(?:s|ed)|demand(?:s|ed)|ask(?:s|ed)|set(?:s)?|bears?|bore|has|had|contain(?:s|ed)|include[sd]?|begins?|began|ends?|ended|opens?|opened|closes?|closed|assure[sd]?|tells?|told|blame[sd]?|accuse[sd]?|records?|oblige[sd]?|entitle[sd]?|guarantee[sd]?)\\b[^"“”.;]{0,50}$`,
+    `\\b(?:the|your|his|her|our|their|its|that|an?|\\w+['’]s?)\\s(?:[\\w-]+\\s){0,3}${SPEAKING_PAPER}\\b[^"“”;]{0,60}\\b(?:g[ia]ves?|call(?:s|ed)|lists?|listed|show(?:s|ed)|names?|named|promise[sd]?|puts?|use[sd]?|refer(?:s|red)|sp(?:eaks?|oke)|offer(?:s|ed)|demand(?:s|ed)|ask(?:s|ed)|set(?:s)?|bears?|bore|has|had|contain(?:s|ed)|include[sd]?|begins?|began|ends?|ended|opens?|opened|closes?|closed|assure[sd]?|tells?|told|blame[sd]?|accuse[sd]?|records?|oblige[sd]?|entitle[sd]?|guarantee[sd]?|allow(?:s|ed)|permit(?:s|ted)|grant(?:s|ed)|limit(?:s|ed)|raise[sd]?|reduce[sd]?)\\b[^"“”.;]{0,50}$`,
     "i",
   ),
   /\b(?:provide[sd]?|stat(?:es?|ed|ing)|say|says|said|reads?|wrote|writes?|ha[ds]\s+written|note[sd]?|held|holds?|holding|language|text|term|phrase|word|wording|words|marked|recorded|texted|e-?mailed|swor[en]|swears?|according\s+to|found\s+that|puts?\s+it|(?:testif|observ|recit|quot|describ|explain|defin|declar|requir|prohibit|warn|conclud)\w*)\b[^"“”]{0,60}$/i,

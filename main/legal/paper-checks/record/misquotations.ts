@@ -1,8 +1,9 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { shorten, shortenAtWord } from "../../../../shared/cut-text";
-import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
+import { lostWords } from "../../../../shared/legal/record-quotes/lost-words";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
 import { readOverPages } from "./record-pages";
@@ -47,11 +48,9 @@ async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncItera
   const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {
     for (const record of readingsOfRecord(readOverPages(text))) {
-      let testimony: string | undefined;
       for (const [quotation, claim] of pending) {
         if (!needleMatches(record, quotation)) continue;
-        if (LEAVES_OUT.test(quotation)) testimony ??= record.replace(ANSWERS_NO, "$1");
-        const lost = LEAVES_OUT.test(quotation) ? lostNegation(testimony ?? record, quotation) : undefined;
+        const lost = lostWords(record, quotation);
         if (lost) pending.set(quotation, { ...claim, lost });
         else pending.delete(quotation);
       }
@@ -60,10 +59,6 @@ async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncItera
   }
   return [...pending.values()];
 }
-
-/** "A. No, I braked" denies what was asked, and not what the witness goes on to say. */
-const ANSWERS_NO = /\b(a\. )no, /g;
-const LEAVES_OUT = /…|\. ?\. ?\.|\[/;
 
 const SHOWN_WHOLE = 160;
 const SHOWN_HEAD = 80;

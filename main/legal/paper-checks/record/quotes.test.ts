@@ -37,6 +37,9 @@ test.each([
     "Lease § 9. Rent is due. Id. § 10. It ends: “I never saw the contract.” Id. § 11.",
   ],
   ["by a notice that gives it", "The notice gives “I never saw the contract” as its reason."],
+  ["by a summons", "The summons gives Halvorsen “I never saw the contract” to answer."],
+  ["by an order that sets dates", "The scheduling order allows motions “I never saw the contract” at the latest."],
+  ["by a warranty", "The warranty limits Halvorsen to “I never saw the contract”."],
   ["by a letter with a date", "Your letter of September 2, 2026 calls the matter “I never saw the contract”."],
   ["in single marks", "Whitlock testified: 'I never saw the contract.'"],
   ["by who answers", "Asked about it, she answered “I never saw the contract.”"],
@@ -72,6 +75,8 @@ test.each([
   ["a report of Congress", "The Senate said “close to half a million girls.” S. Rep. No. 101-545, at 31."],
   ["a section of a cited code", "Section 90.1 provides: “It is so for all.” More follows. Fla. Stat. § 90.1."],
   ["a draft", 'He left. [Generated Documents/Memo.docx p.1: "it was never signed by me"]'],
+  ["a purpose", "Nobody needs a lawyer in order to raise “a matter of common sense”."],
+  ["the Constitution", "It abridges “the freedom of speech” (First Amendment)."],
   ["scare quotes", "This “very special arrangement” ended."],
   ["a defined date", "This Agreement is made as of March 3, 2026 (the “Effective Date”) between the parties."],
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
@@ -209,7 +214,7 @@ test("the assistant hears of a page that lacks the words cited from it, and of o
 test("a quotation that leaves out a “not” is told with the words that the record has", async () => {
   const root = recordOf({
     "sources/Lee.eml":
-      "I did not promise to repair the roof. We will pay, but only after the audit. I don't care about the roof.",
+      "I did not promise to repair the roof. We will pay, but only after the audit. I don't care about the roof. The roofer has refused to come back.",
     "sources/Lee Dep.txt": "A. I saw the truck.\nQ. Were you late?\nA. No, and I braked.",
   });
   const seen = async (text: string) =>
@@ -219,6 +224,7 @@ test("a quotation that leaves out a “not” is told with the words that the re
   ]);
   expect(await seen("Lee wrote: “I … care about the roof.”")).toHaveLength(1);
   expect(await seen("Lee wrote: “We will pay … after the audit.”")).toHaveLength(1);
+  expect(await seen("Lee wrote: “The roofer has … to come back.”")).toHaveLength(1);
   expect(await seen("Lee wrote: “I did not promise … the roof.”")).toEqual([]);
   expect(await seen("Lee said: “I saw the truck … and I braked.” Lee Dep. at 4.")).toEqual([]);
 });
