@@ -15,7 +15,8 @@ const BRANCHES =
 
 /** What houses of one trade call theirs besides, and what people call them: a "Hospital" may be a Medical Center. */
 const LINES = [
-  "care center clinic community general health medical memorial regional",
+  "animal care center clinic community dental general health medical memorial orthodontics orthopedics regional veterinary",
+  "bar cafe diner grill grille kitchen pizza pub restaurant restaurants seafood tavern",
   "agency auto automotive casualty claims department fire general indemnity life property properties surety",
   "bank bancorp community federal finance home lending loans mortgage national savings trust",
   "district education elementary high independent public school schools unified",

@@ -12,7 +12,7 @@ import { isSlipOf, isSmallSlip, soundAlike } from "./spelling";
 export function compareCompanies(one: Company, b: Company): number {
   const a = { ...one, words: dividedLike(b.words, one.words) };
   if (a.joined === b.joined || a.whole === b.joined || a.joined === b.whole) return SCORE.spelling;
-  if (a.written && (a.written === b.written || a.run === b.run)) return SCORE.spelling;
+  if (a.written && (a.written === b.written || toSingle(a.run) === toSingle(b.run))) return SCORE.spelling;
   const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
   const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
   if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
@@ -121,7 +121,7 @@ function isBlend(word: string, [first = "", second = "", ...more]: readonly stri
 
 const isTelling = (words: readonly string[]) => words.some((word) => word.length > 2 && !COMMON.has(word));
 
-const toSingle = (word: string) => word.replace(/(?<=.{3})s$/, "");
+const toSingle = (word: string) => word.replace(/(?<=.{3})(?:(?<=i)es|s)$/, "").replace(/(?<=.{4})i$/, "y");
 
 /** With the spaces of the other name: "Boat Yard" beside Boatyard, "ProCut" beside Pro-Cut. */
 function dividedLike(others: readonly string[], words: readonly string[]): string[] {

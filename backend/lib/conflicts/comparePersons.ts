@@ -53,7 +53,7 @@ function compareFamilies(a: Person, b: Person): number {
   if (keeps(a, b) || keeps(b, a)) return SCORE.relative;
   const isPiece = a.pieces.some((piece) => b.pieces.some((other) => isSameFamily(piece, other)));
   if (isPiece || isSameFamily(a.family, b.family)) return SCORE.part;
-  return isSlipOfFirst(a.family, b.family) && !areTwoFamilies(a.family, b.family) ? SCORE.maybe : 0;
+  return hasOtherFirst(a.family, b.family) ? SCORE.maybe : 0;
 }
 
 function isSameFamily(a: string, b: string): boolean {
@@ -141,8 +141,10 @@ function compareFirst(a: string, b: string): number {
   if (areDifferentPeople(a, b))
     return isShortened(a, b) && /(?:ie|y)$/.test(a.length < b.length ? a : b) ? SCORE.maybe : 0;
   if (isSlipOf(a, b) || isShortened(a, b) || withoutUmlauts(a) === withoutUmlauts(b)) return SCORE.part;
-  return isSlipOfFirst(a, b) || isEnd(a, b) ? SCORE.maybe : 0;
+  return hasOtherFirst(a, b) || isEnd(a, b) ? SCORE.maybe : 0;
 }
+
+const hasOtherFirst = (a: string, b: string) => isSlipOfFirst(a, b) && !areTwoFamilies(a, b);
 
 /** "Emeka" for Chukwuemeka. */
 function isEnd(a: string, b: string): boolean {

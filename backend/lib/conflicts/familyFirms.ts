@@ -8,7 +8,7 @@ import { COMMON, INSTITUTIONS, WORKS } from "./nameWords";
 
 const SHORTEST = 5;
 const OF_TOWNS = new Set("bank church college hospital insurance school university".split(" "));
-const OF_FAMILIES = new Set(["family", "law", "associates"]);
+const OF_FAMILIES = new Set(["family", "estate", "law", "associates"]);
 
 export function isFamilyFirm({ words, hasForm }: Company, [person]: readonly Person[]): boolean {
   const { family = "", given = [] } = person ?? {};

@@ -232,6 +232,8 @@ export const FAMILY_SPELLINGS = [
   "theriault theriot terriault",
   "moskowitz moscowitz moskovitz moskovich",
   "goldstein goldshtein",
+  "silverstein silberstein zilberstein",
+  "silverman silberman zilberman",
   "friedman fridman freedman freeman",
   "rosen rozen",
   "gaddafi qadhafi kadafi",

@@ -83,6 +83,9 @@ describe("a careful clerk finds", () => {
     ["Samuel Ekwueme", "Ekwueme Trucking"],
     ["Robert Tolliver", "R.J. Tolliver Masonry"],
     ["Ekwueme & Associates", "Estate of Ruth Ekwueme"],
+    ["Ekwueme Photography", "Samuel Ekwueme"],
+    ["Fenwillow Animal Hospital", "Fenwillow Veterinary Clinic"],
+    ["Van Tongeren Nursery", "Vantongeren Nurseries"],
     ["The Ekwuemes", "Samuel Ekwueme"],
     // Public bodies
     ["Texas DOT", "Texas Department of Transportation"],
@@ -301,6 +304,8 @@ describe("and passes over", () => {
     ["General Mills Cafe", "General Home Health Care"],
     ["Dot Marlowe", "Department of Transportation"],
     ["Daniel Barrett", "Daniel Garrett"],
+    ["Sunset Ridge HOA", "Sunset Hills HOA"],
+    ["Kim Doyle", "Kim Boyle"],
     ["AT&T", "T-Mobile US, Inc."],
     ["Jane", "Jane Smith"],
     ["Capital Couriers, Inc.", "Capital Freight, Inc."],
@@ -338,7 +343,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      8,
+      9,
       [
         "=gerald t adams :tms :ms :ts :tm *tms +srltmsmt",
         "=hoffmann :fmn :mn :fn :fm *fmn ~hoffman +fmn ^ho",

@@ -124,8 +124,8 @@ const CAPACITY = new RegExp(
     String.raw`\b(?:the )?(?:board of (?:managers|directors|trustees|regents|governors)|council of (?:unit |co-?)?owners) of\b`,
     String.raw`\b(?:in re|ex rel|et al|et ux|et vir|individually|deceased|decedent|by and through|on behalf of|for the (?:use and )?benefit of|f\/?(?:u\/?)?b\/?o|[aoc]\/(?:[sb]\/)?o|s\/(?:b\/m|i\/i)(?: to)?|attn)\b\.?:?`,
     String.raw`\ban? (?:minor|infant|incapacitated person)\b`,
-    String.raw`(?:,|\b(?:as|his|her|their)) (?:the )?${OFFICE}\b(?: (?:of|for)\b)?`,
-    String.raw`\b${OFFICE} (?:of|for)\b`,
+    String.raw`(?:,|\b(?:as|his|her|their)) (?:the )?${OFFICE}\b(?: (?:under the (?:last )?will )?(?:of|for)\b)?`,
+    String.raw`\b${OFFICE} (?:under the (?:last )?will )?(?:of|for)\b`,
     String.raw`(?:[,(]|\b(?:as|and|its)) ?(?:an? |the |its )?(?:wholly[- ]owned )?${TIE}(?:[- ]in[- ]interest)?(?: by \p{L}+)? (?:of|to|for)\b`,
     String.raw`\b(?:and )?its (?:wholly[- ]owned )?${TIE}\b`,
   ].join("|")})(?: the\\b)?`,
@@ -298,6 +298,8 @@ function readPersons(text: string): Person[] {
   if (!last || [INSTITUTIONS, WORKS].some((set) => set.has(last))) return [];
   // "Arlen Med. Ctr."
   if (SHORT_FORMS[last] && !/[aeiouy]/.test(last)) return [];
+  // "Sunset Ridge HOA"; a Hoa is called Nguyen or Tran besides.
+  if (last === "hoa" && !ALSO_FAMILIES.has(words[0] ?? "")) return [];
   if (words.some((word) => word === "of" || /\d/.test(word))) return [];
   const particles = words.slice(1, -1).findIndex((word) => PARTICLES.has(word)) + 1;
   const start = particles > 0 ? particles : words.length - 1;

@@ -272,10 +272,16 @@ export const INSTITUTIONS = new Set(
 export const WORKS = new Set([
   ...TRADES,
   ...(
-    "apartments brewery brewing builders cafe care catering center cleaning club consulting contracting contractors cooling dairy dental design " +
-    "electric electronics engineering equipment farms freight group heating homes landscaping lumber machinery " +
-    "manufacturing marketing masonry museum office orchards painting paving pharmaceuticals printing products ranch rental " +
-    "rentals repair repairs roofing sales software studio studios supply theater theatre towing towers vineyards winery " +
-    "works"
+    "accounting apartments aviation beverages bookkeeping boutique brewery brewing bridal builders cabinetry " +
+    "cabinets cafe care catering center childcare cleaners cleaning club consulting contracting contractors " +
+    "cooling cosmetics dairy daycare deli demolition dental design diner distillery drilling drywall electric " +
+    "electronics engineering equipment excavating farms fencing fisheries fitness flooring florist freight garage " +
+    "grill grille group gutters gym hardware hauling heating homes hvac insulation jewelers jewelry kitchen " +
+    "landscaping laundry locksmith lumber machinery manufacturing marketing masonry millwork movers museum " +
+    "nurseries nursery office orchards orthodontics painting paving pest pharmaceuticals photography pizza " +
+    "poultry printing products ranch recycling remodeling renovations rental rentals repair repairs resort " +
+    "restoration rigging roofing sales salon seafood septic siding software studio studios supply surveying " +
+    "tavern theater theatre tile tire tires tours towers towing trailers upholstery veterinary vineyards welding " +
+    "winery wines works"
   ).split(" "),
 ]);

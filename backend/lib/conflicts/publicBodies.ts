@@ -21,6 +21,7 @@ export const isOfficeOf = (office: Company, authority: Company): boolean => {
   if (!own.startsWith(`${place} `)) return false;
   const behind = own.slice(place.length + 1).split(" ");
   const [first = "", second = ""] = behind;
+  if (behind.length === 1 && AUTHORITIES.has(first)) return true;
   // "Marlowe Parks Department"
   return OFFICES.has(AUTHORITIES.has(first) ? second : first) || OFFICES.has(behind.at(-1) ?? "");
 };

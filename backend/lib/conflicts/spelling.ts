@@ -34,7 +34,7 @@ const SOUNDS: [RegExp, string][] = [
   [/^h(?=[rln])/, "g"],
   [/^gi(?=[ao])/, "i"],
   [/(?<=.[ie])(?:c|ch|cz|tch|tsch)$/, "ʃ"],
-  [/ksh/g, "ks"],
+  [/ksh|chs/g, "ks"],
   [/kw(?=[ei])/g, "k"],
   [/^(?:ye|je(?=v|ft|fr|l))/, "e"],
   [/^(?:[yi](?=[ao])|j(?=a))/, "i"],
@@ -151,9 +151,9 @@ export function isSlipOf(a: string, b: string): boolean {
   return areClose(a, b) || areClose(soundOf(a), soundOf(b));
 }
 
-/** The wrong letter first, or none: "Jowalski" and "owalski" for Kowalski. */
+/** The wrong letter first, or none: "Jowalski" and "owalski" for Kowalski. A Boyle is hardly a slip of Doyle. */
 export const isSlipOfFirst = (a: string, b: string): boolean =>
-  Math.min(a.length, b.length) > 4 && (a.slice(1) === b.slice(1) || a.slice(1) === b || b.slice(1) === a);
+  Math.min(a.length, b.length) > 5 && (a.slice(1) === b.slice(1) || a.slice(1) === b || b.slice(1) === a);
 
 /** Not more than one letter, or two that changed places. */
 export const isSmallSlip = (a: string, b: string): boolean => areClose(a, b, 1);
