@@ -131,7 +131,7 @@ function dropPage({ recipientName, note, until, sender, senderEmail, firmName, e
 <section class="narrow drop">
   <p class="caps">${firmName}</p>
   <h1>Send files to ${sender}</h1>
-  <p class="muted">For ${recipientName}, asked by ${senderEmail}. ${SAY[edition]("What you send goes to the firm alone.")}</p>
+  <p class="muted">For ${recipientName}, asked by ${senderEmail}. ${SAY[edition]("What you send goes to the firm, which may share it with others on the matter.")}</p>
   ${note && html`<blockquote>${note}</blockquote>`}
   <label class="zone">
     <input type="file" multiple>
