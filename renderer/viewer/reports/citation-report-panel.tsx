@@ -65,15 +65,9 @@ export function CitationReportPanel(props: CitationReportPanelProps) {
 function SummaryWords({ summary }: { summary: CitationSummary }) {
   const { allClear, clearLabel, hasReport, segments, corpusCounts, tone } = summary;
   if (allClear) return <span className={SUMMARY_TONE[tone]}>{clearLabel}</span>;
-  if (!hasReport) {
-    const open = corpusCounts.problems + corpusCounts.review;
-    return (
-      <span className={SUMMARY_TONE[tone]}>
-        {open} of {corpusCounts.total} need review
-      </span>
-    );
-  }
-  return segments.map(({ text, kind }, index) => (
+  const lawsOpen = `${corpusCounts.problems + corpusCounts.review} of ${corpusCounts.total} need review`;
+  const laws = { text: lawsOpen, kind: tone === "red" ? ("bad" as const) : ("warn" as const) };
+  return (hasReport ? segments : [laws, ...segments]).map(({ text, kind }, index) => (
     <Fragment key={text}>
       {index > 0 && <span className="text-faint"> · </span>}
       <span className={`whitespace-nowrap ${TONE[kind]}`}>{text}</span>

@@ -186,6 +186,16 @@ export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSeg
   return rows.flatMap(([number, text, kind]) => (number > 0 ? [{ text, kind }] : []));
 }
 
+/** Of a draft that people have written in since its check: any of what was true then may be false now. */
+export function onlyFindings(summary: CitationSummary): CitationSummary {
+  const edited = "edited since the check";
+  return {
+    ...summary,
+    label: `${summary.label} · ${edited}`,
+    segments: [...summary.segments.filter(({ kind }) => kind !== "ok"), { text: edited, kind: "note" }],
+  };
+}
+
 const rankIn = (order: readonly string[]) => (value: string) => {
   const place = order.indexOf(value);
   return place < 0 ? order.length : place;

@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { DocumentId } from "../document-record";
-import { awaitedSince, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } from "./citation-summary";
+import { awaitedSince, onlyFindings, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } from "./citation-summary";
 import { useDocQuality } from "./use-doc-quality";
 
 export function useCitationSummary(documentId: DocumentId) {
@@ -20,9 +20,10 @@ export function useCitationSummary(documentId: DocumentId) {
   const since = isLoaded ? awaitedSince(report, corpus) : undefined;
   useRedrawAt(since === undefined ? undefined : since + RECHECK_PATIENCE_MS);
   const recheck = recheckState(since);
+  if (recheck !== "current" || !checked?.isEditedSince) return { report, corpus, summary, recheck };
   // Whoever mends what was found still needs the findings.
-  const isOverrun = recheck === "current" && summary.allClear && checked?.isEditedSince;
-  return { report, corpus, summary, recheck: isOverrun ? ("edited" as const) : recheck };
+  if (!summary.allClear) return { report, corpus, summary: onlyFindings(summary), recheck };
+  return { report, corpus, summary, recheck: "edited" as const };
 }
 
 /** Nothing else would tell the screen that a check takes too long. */

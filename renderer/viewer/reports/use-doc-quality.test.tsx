@@ -38,3 +38,19 @@ test("words that don't reach the backend are called unchecked, their citations t
   act(() => takeBack());
   expect(result.current).toEqual(checked);
 });
+
+test("once people have written in a draft, only what has to be mended is still said of its citations", () => {
+  const draft = "draft" as Id<"documents">;
+  const proseQuotes = [
+    { quote: "rent is due", status: "verified" },
+    { quote: "rent is never due", status: "not_found" },
+  ];
+  const report = answers["citationReport:getForDocument"] as object;
+  answers["citationReport:getForDocument"] = { ...report, proseQuotes };
+  const { result } = renderHook(() => useCitationSummary(draft));
+  const line = () => result.current.summary.segments.map(({ text }) => text).join(" · ");
+  expect(line()).toBe("1 authority ✓ · 1 quote ✓ · 1 quote ✗");
+  act(() => void noteUnsentWords(draft));
+  expect(line()).toBe("1 quote ✗ · edited since the check");
+  expect(result.current.summary.label).toBe("1 to fix · edited since the check");
+});
