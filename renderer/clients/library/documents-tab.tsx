@@ -208,8 +208,8 @@ function ClientUploads({ partyId, clientName, isCompany }: Omit<DocumentsTabProp
         }
         about={
           isCompany
-            ? `Bylaws, operating agreement, policies, insurance, standard contracts and templates. Every matter reads them; none can change them. ${DOCUMENT_LIMIT}.`
-            : `Client-wide, not matter-specific: governing documents, contracts, policies. Every matter for this client reads them; none can change them. ${DOCUMENT_LIMIT}.`
+            ? `Bylaws, operating agreement, policies, insurance, standard contracts and templates. Every matter and its guests read them; none can change them. ${DOCUMENT_LIMIT}.`
+            : `Client-wide, not matter-specific: governing documents, contracts, policies. Every matter for this client and its guests read them; none can change them. ${DOCUMENT_LIMIT}.`
         }
         onFiles={add}
       />
