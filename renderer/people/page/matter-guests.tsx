@@ -162,6 +162,7 @@ function InviteForm(props: {
   isBusy: boolean;
   onSent: () => void;
 }) {
+  const say = useSay();
   const [email, setEmail] = useState("");
   const address = email.trim();
   const isReady = address.length > 3 && address.includes("@") && !props.isBusy;
@@ -191,6 +192,12 @@ function InviteForm(props: {
       <PrimaryButton type="submit" disabled={!isReady}>
         <SteadyLabel show={props.isBusy ? "…" : "Invite"} labels={["Invite", "…"]} />
       </PrimaryButton>
+      <FieldNote
+        hint={say(
+          "They read the matter's files, notes and chats with Tolvo, also those from before, and the client's shared documents.",
+        )}
+        className="basis-full"
+      />
     </form>
   );
 }
