@@ -57,6 +57,10 @@ test("a matter is opened, set up, decided on, closed, deleted and brought back",
   await page.getByRole("button", { name: "Not needed" }).click();
   await page.getByText("4 / 4").waitFor();
   await expectAccessible(page, "the matter set up");
+  // Whoever chose from the list by keyboard goes on to the next field.
+  await page.getByRole("combobox", { name: "Jurisdiction" }).click();
+  for (const key of ["ArrowDown", "Enter", "Tab"]) await page.keyboard.press(key);
+  expect(await page.locator("main input:focus").count()).toBe(1);
 
   await page.getByRole("button", { name: "Close file" }).click();
   await page.waitForURL(/#\/matters$/);

@@ -46,15 +46,17 @@ export function SearchSelect(props: SearchSelectProps) {
     setQuery(text);
     setPointed(undefined);
   };
-  const pick = (picked: string | undefined) => {
-    onChange(picked);
+  const close = () => {
     show(false);
+    // Tab would go on from the row that the arrow keys scrolled to, and that is gone: to the page's beginning.
+    field.current?.scrollIntoView({ block: "nearest" });
     field.current?.blur();
   };
-  useEscapeKey(() => {
-    show(false);
-    field.current?.blur();
-  }, isOpen);
+  const pick = (picked: string | undefined) => {
+    onChange(picked);
+    close();
+  };
+  useEscapeKey(close, isOpen);
   useEffect(() => {
     if (!isOpen) return;
     const pressOutside = ({ target }: MouseEvent) => {
