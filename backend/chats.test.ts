@@ -21,8 +21,11 @@ async function openChat({ guestAsks = false } = {}) {
     });
   }
   const chatId = await firm.as("lead").mutation(api.chats.createChat, { matterId: firm.matterId, title: "Deadlines" });
-  const ask = (who: Person, content: string, at = place) =>
-    firm.as(who).mutation(api.chats.startLocalTurn, { chatId, content, place: at });
+  const ask = async (who: Person, content: string, at = place) => {
+    const question = { chatId, content, place: at };
+    const { assistantMessageId } = await firm.as(who).mutation(api.chats.startLocalTurn, question);
+    return { assistantMessageId };
+  };
   const tail = () => firm.as("lead").query(api.chats.tail, { chatId, limit: 40 });
   return { ...firm, chatId, ask, tail };
 }

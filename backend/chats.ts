@@ -365,7 +365,8 @@ export const startLocalTurn = mutation({
     await keepWaiting(ctx, chat._id);
     await touchChat(ctx, chat, { preview: previewOf(content) });
     if (chat.matterId) await lockMatter(ctx, chat.matterId, user._id);
-    return { assistantMessageId };
+    const order = (await ctx.db.get(assistantMessageId))?.orderAt;
+    return { assistantMessageId, order };
   },
 });
 

@@ -210,6 +210,8 @@ export type AgentStartParams = {
   turnId?: string;
   /** The stored message that the answer is written into. Without it nobody writes the turn down. */
   replyId?: string;
+  /** Grows with every question of the chat: two windows may tell of theirs in the wrong order. */
+  order?: number;
 };
 
 /** What a turn has said since its running reply began, for the window that writes it down. */

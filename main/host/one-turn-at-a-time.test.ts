@@ -167,6 +167,20 @@ test("of two starts on one chat only the later runs, and Stop reaches it", async
   expect(table.interjectTurn("c1", "too late")).toBe(false);
 });
 
+test("the later question runs also when the earlier one comes after it, and on a session that has read both", async () => {
+  const table = setUp();
+  await table.startTurn({ ...turn("one"), order: 1 }, () => undefined);
+  const endings: Record<string, unknown[]> = {};
+  const ask = async (message: string, order: number) => {
+    const updates: QueryUpdate[] = [];
+    await table.startTurn({ ...turn(message), order }, (update) => updates.push(update));
+    endings[message] = ending(updates);
+  };
+  await Promise.all([ask("three", 3), ask("two", 2)]);
+  expect(endings).toEqual({ two: ["User aborted"], three: ["end_turn"] });
+  expect(built.map(({ abort }) => abort.signal.aborted)).toEqual([true, false]);
+});
+
 test("a reply is kept alive also while its turn waits for documents, and no longer than it runs", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

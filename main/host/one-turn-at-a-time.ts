@@ -107,6 +107,8 @@ export function createTurnTable({
 }) {
   const sessions = new Map<string, AgentSession>();
   const startingTurns = new Map<string, AbortController>();
+  /** The place in its chat of the question that runs there. */
+  const newest = new Map<string, number>();
   const turnEmitters = new Map<string, OnUpdate>();
   /** What each session was asked in its last turn. Where the chat has gone on without it, it knows too little. */
   const askedLast = new WeakMap<AgentSession, string[]>();
@@ -183,17 +185,20 @@ export function createTurnTable({
   }
 
   async function startTurn(params: AgentStartParams, onUpdate: OnUpdate): Promise<void> {
-    const chatId = params.conversationId;
-    const earlier = startingTurns.get(chatId);
-    if (earlier) {
-      // Without this it would go on to run beside this one, and nobody could stop it.
-      earlier.abort();
+    const { conversationId: chatId, order = 0 } = params;
+    const other = startingTurns.get(chatId);
+    if (other) {
       // The session never heard the earlier question. A new one finds it in the chat, and answers it too.
       const session = sessions.get(chatId);
       if (session) end(chatId, session);
     }
+    // Another window has told sooner of what was asked after this.
+    if (order > 0 && order < (newest.get(chatId) ?? 0)) return onUpdate(STOPPED_BEFORE_IT_RAN);
+    // Without this it would go on to run beside this one, and nobody could stop it.
+    other?.abort();
     const start = new AbortController();
     startingTurns.set(chatId, start);
+    newest.set(chatId, order);
     // From the beginning: documents may take longer to be read than a silent reply counts as alive.
     const heartbeat = setInterval(() => {
       beat(chatId).catch((error) => reportError("turn-heartbeat", error));
@@ -202,6 +207,7 @@ export function createTurnTable({
       await runTurn(params, onUpdate, start);
     } finally {
       clearInterval(heartbeat);
+      if (newest.get(chatId) === order) newest.delete(chatId);
     }
   }
 

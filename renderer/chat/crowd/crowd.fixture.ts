@@ -36,13 +36,9 @@ export async function openCrowd(codes: Codes, chance: Chance) {
   await letTimePass(500);
 
   let questions = 0;
-  /**
-   * Or sends again what could not be sent. Nobody writes on before their last message has gone, nor in one window while
-   * the other has a question waiting.
-   */
+  /** Or sends again what could not be sent. Nobody writes on, in whichever window, before their last message has gone. */
   const write = ({ computer, canWrite, unsent, send }: Window) => {
-    const others = windows.filter((window) => window.computer === computer && window.send !== send);
-    if (!canWrite() || others.some((window) => window.isSending() || window.isWaiting())) return;
+    if (!canWrite() || windows.some((window) => window.computer === computer && window.isSending())) return;
     send(unsent.shift() ?? `#${++questions}# Why?`);
   };
   const troubles: ((window: Window) => unknown)[] = [

@@ -86,8 +86,7 @@ export function openWindow(code: WindowCode, server: Server, computer: Computer,
     },
     close: letGo,
     isSending: () => isSending,
-    isWaiting: () => shown?.result.current.job.waitingHere !== undefined,
-    canWrite: () => shown?.result.current.chat.isLoaded === true && !isSending,
+    canWrite: () => shown?.result.current.chat.isLoaded === true,
     send(text: string): void {
       isSending = true;
       shown?.result.current.job.run(text, true);

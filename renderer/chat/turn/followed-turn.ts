@@ -116,7 +116,8 @@ export function followTurn({
     /** Fails when the assistant may go on all the same. */
     async cancel(stopReason = STOPPED_BY_USER): Promise<void> {
       if (isClosed) return;
-      const cancelled = agent.cancel(chatId);
+      // Whoever stops the chat means all that runs there; the next question only ends the turn before it.
+      const cancelled = stopReason === STOPPED_BY_USER ? agent.cancel(chatId) : agent.cancel(chatId, turnId);
       close({ status: "complete", stopReason });
       await cancelled;
     },

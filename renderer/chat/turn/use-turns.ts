@@ -44,12 +44,12 @@ export function useTurns() {
       /** Resolves when the question stands in the chat; the answer comes by itself. */
       async start({ existingUserMessageId, ...turn }: TurnRequest): Promise<void> {
         const { chatId, message, model } = turn;
-        const { assistantMessageId } = await inThisPlace((place) =>
+        const { assistantMessageId, order } = await inThisPlace((place) =>
           startTurn({ chatId, content: message, model, existingUserMessageId, place }),
         );
         // Not before: a chat that is free for a moment goes to a colleague who waits, and what was cut off here is lost.
         cancelLocalTurn(chatId, "interrupted")?.catch(reportOnly("turn-cancel", { chatId }));
-        runLocalTurn({ agent, ...writers, assistantMessageId, ...turn });
+        runLocalTurn({ agent, ...writers, assistantMessageId, order, ...turn });
       },
 
       /** Ends the chat's turn, wherever it runs. What was said stays. Calls `onFailed` when it may still be running. */
