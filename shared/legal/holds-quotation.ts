@@ -234,6 +234,9 @@ function lossOf(text: string, { start, before, change }: Place, isAffirmed: bool
   return shown(Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1));
 }
 
+/** "$460,000" doesn't hold "$460". */
+const THOUSANDS_FOLLOW = /^,\d{3}(?!\d)/;
+
 /** Every place of a piece in a text, overlapping ones too. */
 function* occurrences(text: string, { text: piece, wordStart, wordEnd }: QuotePiece): Generator<number> {
   // A piece that repeats itself would be compared whole at each of its places: only what is new there is.
@@ -242,7 +245,10 @@ function* occurrences(text: string, { text: piece, wordStart, wordEnd }: QuotePi
   for (let start = text.indexOf(piece); start >= 0; ) {
     const end = start + piece.length;
     const startsInWord = wordStart && isWordChar(piece, 0) && isWordChar(text, start - 1);
-    const endsInWord = wordEnd && isWordChar(piece, piece.length - 1) && isWordChar(text, end);
+    const endsInWord =
+      wordEnd &&
+      isWordChar(piece, piece.length - 1) &&
+      (isWordChar(text, end) || (/\d$/.test(piece) && THOUSANDS_FOLLOW.test(text.slice(end, end + 5))));
     if (!startsInWord && !endsInWord) yield start;
     start = text.startsWith(renewal, end) ? start + period : text.indexOf(piece, start + period);
   }

@@ -3,6 +3,7 @@ import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
 import { unitLocator } from "../citations/plain-text";
 import { scanQuotations, withDoubleMarks } from "../quotation-marks";
 import { type BlockQuote, findBlockQuotes } from "./block-quotes";
+import { isFigure } from "./quoted-figures";
 import { markCitedSources } from "./source-marks";
 import { isFromRecord } from "./words-of-the-record";
 
@@ -21,7 +22,8 @@ export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[
   const marked = scanQuotations(text).paired.map((quotation) => ({ ...quotation, context, place: quotation }));
   for (const { context, place, ...quotation } of [...marked, ...blocks]) {
     const quote = bareQuote(quotation.inner);
-    if (quote.length < MIN_CHARS || !quote.includes(" ") || isNoQuotation(quote)) continue;
+    const isShort = quote.length < MIN_CHARS || !quote.includes(" ");
+    if ((isShort && !isFigure(quote)) || isNoQuotation(quote)) continue;
     if (taken.has(quote.toLowerCase()) || !isFromRecord(context, place)) continue;
     taken.add(quote.toLowerCase());
     claims.push({ quote, unit: unitAt(quotation.start) + 1 });

@@ -1,6 +1,7 @@
 /** Tells from the words around a quotation whether it is put into the mouth of a person or a document of the record. */
 import type { Quotation } from "../quotation-marks";
 import { endsSentence } from "../sentence-ends";
+import { isFigure, isFigureOfPaper, isOtherFigure } from "./quoted-figures";
 
 /** What somebody has yet to say can't stand in the record. "May" is a month, and "Will" a name. */
 const ANTICIPATED = [
@@ -12,11 +13,17 @@ const ANTICIPATED = [
 const PROPOSED = [
   /\b(?:we|I)\s+(?:suggest|recommend|propose)\b/i,
   /\bshould\s+(?:read|say|state)\b/i,
-  /\b(?:is|are|be)\s+(?:\w+\s+){1,6}(?:to\s+read|replaced\s+(?:with|by)|by\s+adding)\b/i,
+  /\b(?:is|are|be)\s+(?:\w+\s+){1,6}(?:to\s+read|replaced\s+(?:with|by)|by\s+(?:adding|replacing|substituting|inserting|deleting|striking|changing))\b/i,
   /\bif\s+(?:asked|(?:he|she|they|the\s+witness)\s+(?:says?|answers?))\b/i,
   /\b(?:proposed|suggested|recommended|revised|alternative|possible|expected)\s+(?:language|text|wording|clause|reply|response|answer)\b(?!\s+in\b)/i,
   /^\W*(?:[Ii]n .{1,60}, )?(?:[Rr]eplace|[Rr]evise|[Ii]nsert|[Aa]dd|[Cc]hange|[Dd]elete|[Ss]trike|[Aa]sk|[Ss]ay)\b(?=:?\s*(?:$|[_¤§]|(?:the|an?|this|that|in|at|after|him|her|them)\b))/,
 ];
+/** "The lease does not say “…”" is true when the words stand nowhere. */
+const DENIED =
+  /(?:\b(?:do|does|did)(?:\s+not|n['’]t)|\bnowhere|\bnever|^\W*(?:Nothing|No\s+\w+)\s+in\s+[\w\s.’'-]{1,60})\s+(?:\w+\s+)?(?:says?|states?|stated|reads?|use[sd]?|contains?|contained|mentions?|mentioned|includes?|provides?|provided)\s+(?:the\s+(?:words?|phrase|term)\s+|an?\s+|that\s+)?$/;
+/** "The contract has a “most favored nation” clause" names a kind of clause, and "calls it a “total loss”" quotes. */
+const KIND_OF_THING =
+  /\b(?:has|had|(?:g[ia]ves?|sets?|use[sd]?|offers?|offered|contains?|contained|include[sd]?|allow(?:s|ed)|grant(?:s|ed))(?:\s+\w+)?)\s+(?:an?|no|any)\s+$/i;
 const ARGUMENT_LEAD =
   /\b(?:bar|barring|exclud(?:e|ing)|preclud(?:e|ing)|strik(?:e|ing)|strictly\s+limit(?:ing)?|so-?called|dubbed|labell?ed|characteriz\w*)\b[^"“”]{0,60}$/i;
 const ARGUMENT_TAIL =
@@ -60,9 +67,9 @@ const SPEECH_LEAD = [
   /\b(?:testimony|opinion|letter|e-?mail|message|statement|reason)\b[^"“”]{0,50}(?:\bthat\b[^"“”]{0,25}|:\s*)$/i,
 ];
 const SPEECH_TAIL =
-  /^[\s,;:—–-]*(?:(?:as|which|or|so)\s+)?(?:\w+\s+){1,4}(?:(?:has|had|have|also|later|then)\s+)?(?:stated|says?|said|writes?|wrote|puts?\s+it|noted|call(?:ed|s)\s+it|term(?:ed|s)\s+it|(?:explain|describ|characteriz|testif|declar|phras|conclud|warn|admit|acknowledg|confirm|insist|complain|promis|conced|repl(?:y|ie)|respond|answer|claim|assert|alleg|recall|agree|add(?:s|ed)|told)\w*)\b|^[\s,;:—–-]*(?:(?:per|according\s+to|in\s+the\s+(?:words|language)\s+of)\b|in\s+(?:his|her|their|its)\s+(?:own\s+)?\w)/i;
+  /^[\s,;:—–-]*(?!(?:in order )?to\s)(?:(?:as|which|or|so)\s+)?(?:\w+\s+){1,4}(?:(?:has|had|have|also|later|then)\s+)?(?:stated|says?|said|writes?|wrote|puts?\s+it|noted|call(?:ed|s)\s+it|term(?:ed|s)\s+it|(?:explain|describ|characteriz|testif|declar|phras|conclud|warn|admit|acknowledg|confirm|insist|complain|promis|conced|repl(?:y|ie)|respond|answer|claim|assert|alleg|recall|agree|add(?:s|ed)|told)\w*)\b|^[\s,;:—–-]*(?:(?:per|according\s+to|in\s+the\s+(?:words|language)\s+of)\b|in\s+(?:his|her|their|its)\s+(?:own\s+)?\w)/i;
 const AUTHORITY =
-  /§|Stat\.|C\.F\.R\.|U\.S\.C\.|\bId\.(?:\s|$)|\bsupra\b|\b[A-Z][\w.'’&-]*,?\s+v\.\s+[A-Z]|\bILCS\b|\bAdmin\.? ?Code\b|\bR\. ?(?:[A-Z][A-Za-z]*\. ?){0,3}P\.|\bR\. ?Jud\. ?Admin\.|\bFed\. ?R(?:eg)?\.|\bRules?\s+\d|\b(?:Const|Amdt|Amend|Cong|L\. ?Rev|L\. ?J)\.|\bArt\. [IVX\d]|\b(?:Restatement|Amendment|Constitution|Dictionary|Webster)\b|\bWL \d/;
+  /§|Stat\.|C\.F\.R\.|U\.S\.C\.|\bId\.(?:\s|$)|\bsupra\b|\b[A-Z][\w.'’&-]*,?\s+v\.\s+[A-Z]|\bILCS\b|\bAdmin\.? ?Code\b|\bR\. ?(?:[A-Z][A-Za-z]*\. ?){0,3}P\.|\bR\. ?Jud\. ?Admin\.|\bFed\. ?R(?:eg)?\.|\bRules?\s+\d|\b(?:Const|Amdt|Amend|Cong|L\. ?Rev|L\. ?J)\.|\bArt\. [IVX\d]|\b(?:Restatement|Amendment(?! No\.)|Constitution|Dictionary|Webster)\b|\bWL \d/;
 /** The law speaks for itself, and so does whoever makes it. */
 const AUTHORITY_OWNER =
   /\b(?:statute|act|rule|section|code|clause|amendment|constitution|congress|legislature|(?:this|supreme|high)\s+court|circuit|framers)(?:['’]s|s?['’])\s+(?:(?:own|stated|written)\s+)?$/i;
@@ -87,6 +94,7 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   const tail = tailClause(context, end);
   if (PROPOSED.some((pattern) => isLastWord(pattern, lead)) || ARGUMENT_LEAD.test(lead) || ARGUMENT_TAIL.test(tail))
     return false;
+  if (DENIED.test(lead)) return false;
   if (isTitled(inner) && (NAMING_LEAD.test(lead) || DEFINING_TAIL.test(tail))) return false;
   // Citations are full of periods, so that a sentence's end says little about which one is the quotation's.
   const [after = ""] = context.slice(end, end + TAIL_CHARS).split("\n", 1);
@@ -96,8 +104,10 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   // "Tenant may end it “on sixty days' notice.” Lease § 12" anticipates nothing.
   if (isAny(ANTICIPATED, lead) && !(isCitedNext && recordAt <= AT_ONCE_CHARS)) return false;
   if (isCitedNext || isAny(RECORD_CITE, lead) || isAny(RECORD_CITE, tail)) return true;
-  if (AUTHORITY_OWNER.test(lead)) return false;
-  if (POSSESSIVE.test(lead)) return true;
+  if (AUTHORITY_OWNER.test(lead) || (isShort(inner) && KIND_OF_THING.test(lead))) return false;
+  const isBareFigure = isFigure(inner);
+  if (isBareFigure && isOtherFigure(lead, tail)) return false;
+  if (!isBareFigure && POSSESSIVE.test(lead)) return true;
   // What authorities say is checked against them, not against the record.
   if (
     authorityAt >= 0 ||
@@ -107,8 +117,11 @@ export function isFromRecord(context: string, { start, length, inner }: Quotatio
   ) {
     return false;
   }
-  return !WORDS_AS_SUCH.test(lead) && (isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail));
+  if (WORDS_AS_SUCH.test(lead)) return false;
+  return isAny(SPEECH_LEAD, lead) || SPEECH_TAIL.test(tail) || (isBareFigure && isFigureOfPaper(lead, tail));
 }
+
+const isShort = (quotation: string): boolean => quotation.trim().split(/\s+/).length <= 5 && !isFigure(quotation);
 
 /** Written like a name: "Tenant Improvement Allowance". */
 function isTitled(quotation: string): boolean {

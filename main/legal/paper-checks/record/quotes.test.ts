@@ -86,6 +86,36 @@ test.each([
   ["what courts are known to say", "The Eleventh Circuit has warned against “shotgun pleadings of all kinds.”"],
 ])("%s is no quotation of the record", (_, text) => expect(quotesIn(text)).toEqual([]));
 
+test.each([
+  ["The complaint demands “$460,000” in damages.", "$460,000"],
+  ["The summons gives the defendant “21 days”.", "21 days"],
+  ["The answer is due “28 days after service” under the summons.", "28 days after service"],
+  ["Under the scheduling order, Halvorsen has until “May 4” to reply.", "May 4"],
+  ["The scheduling order sets trial for “March 31, 2028”.", "March 31, 2028"],
+  ["The note bears interest at “9%”.", "9%"],
+  ["Invoice 2214 totals “$12,400.00”.", "$12,400.00"],
+  ["Amendment No. 1 extends the notice period to “90 days”.", "90 days"],
+  ["Brenner’s letter wants payment “no later than June 1”.", "no later than June 1"],
+  // Somebody else's figures, or nobody's.
+  ["The summons gives 21 days, not “28 days”."],
+  ["If the notice gives “10 days”, it is void."],
+  ["Ask whether the complaint demands “$460,000”."],
+  ["Send the complaint by “May 4”."],
+  ["We need “30 days” to respond."],
+  ["The statutory notice period is “30 days”."],
+  ["Rule 12(a)(1) gives the defendant “21 days” after service of the summons."],
+  ["In this Agreement, “30 days” means calendar days."],
+  ["The agreement caps liability at five thousand dollars (the “$5,000 cap”)."],
+  ["Section 2.1 of the Agreement is amended by replacing “$412.50” with “$438.00”."],
+  // Names of things, and words that a paper is said to lack.
+  ["The lease has a “most favored nation” clause."],
+  ["The order sets a “hard stop” for discovery."],
+  ["The lease has a “most favored nation” clause. Lease § 12.", "most favored nation"],
+  ['Nothing in the deposition [sources/Lee Dep.pdf p.4: "I saw him there"] helps.', "I saw him there"],
+  ["The lease does not say “time is of the essence.”"],
+  ["Nothing in the lease says “time is of the essence.”"],
+])("of %j the record has to hold %j", (text, ...quotes) => expect(quotesIn(text)).toEqual(quotes));
+
 test("a heading is quoted like any other words", () => {
   expect(quotesIn("The letter's subject line reads “Final Notice Before Eviction.”")).toHaveLength(1);
 });
@@ -137,6 +167,8 @@ test.each([
   ["he said “don’t”", 'he said "don\'t"', true],
   ["its pur\u00AD\npose, the o\uFB03ce", "its purpose, the office", true],
   ["a scat sat", "a cat sat", false],
+  ["it lost $460,000, and more", "$460", false],
+  ["it lost $460, and more", "$460", true],
   ["the cats sat", "cats sat, …", true],
   ["aaaab aab aab", "aab aab", true],
   ["no no no yes", "no no … yes", true],
