@@ -34,8 +34,10 @@ export const PinnedHighlight = Extension.create({
           const given: { range: PinnedRange } | undefined = transaction.getMeta(pinnedKey);
           if (given) return given.range;
           if (!before) return null;
-          const [from, to] = [transaction.mapping.map(before.from), transaction.mapping.map(before.to)];
-          return to > from ? { ...before, from, to } : null;
+          const [from, to] = [transaction.mapping.mapResult(before.from), transaction.mapping.mapResult(before.to)];
+          // Words typed over the marked ones are others.
+          if (from.deletedAfter && to.deletedBefore) return null;
+          return to.pos > from.pos ? { ...before, from: from.pos, to: to.pos } : null;
         },
       },
       view: (view) => markPinnedWords(view, (state) => pinnedKey.getState(state)),

@@ -189,6 +189,9 @@ test("a quotation is found in other letters and blanks, and stays marked while p
   editor.commands.setPinnedHighlight(range ?? null);
   editor.commands.insertContentAt(1, "So ");
   expect(pinnedKey.getState(editor.state)).toEqual({ from: (range?.from ?? 0) + 3, to: (range?.to ?? 0) + 3 });
-  editor.commands.clearContent();
+  const { from = 0, to = 0 } = pinnedKey.getState(editor.state) ?? {};
+  editor.commands.insertContentAt({ from: from + 1, to: from + 2 }, "e");
+  expect(pinnedKey.getState(editor.state)).toEqual({ from, to });
+  editor.commands.insertContentAt({ from, to }, "is in twenty days");
   expect(pinnedKey.getState(editor.state)).toBeNull();
 });
