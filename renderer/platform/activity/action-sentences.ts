@@ -1,6 +1,7 @@
 /** What each action of the audit log reads as, after the name of whoever did it. */
 import { counted } from "../../../shared/counted";
 import type { Say } from "../../../shared/edition-words";
+import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata, say: Say) => string)>> = {
@@ -119,7 +120,8 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter.files_asked": (m) => `asked ${text(m, "email") ?? "somebody"} for files over a link`,
   "matter.client_change": (m, say) => say`made ${text(m, "partyName") ?? "somebody else"} the client`,
   "matter.fact_change": (m) => {
-    const former = spaced(m, "former");
+    const stored = spaced(m, "former");
+    const former = (text(m, "what") === "jurisdiction" && stateNameFor(stored)) || courtNameFor(stored);
     return `changed the matter's ${text(m, "what") ?? "record"}${former ? ` (was ${former})` : ""}`;
   },
   "matter.date_add": (m) => `put ${text(m, "title") ?? "a date"} on the calendar`,

@@ -17,6 +17,12 @@ test.each([
   ["matter_guest.invite", { email: "a@b.example" }, "invited a@b.example from outside the firm"],
   ["matter_guest.uninvite", { email: "a@b.example" }, "withdrew the invitation of a@b.example"],
   ["member.role", { name: "Ann Ruiz", role: "admin" }, "made Ann Ruiz an admin of the firm"],
+  [
+    "matter.fact_change",
+    { what: "court", former: "ohsd" },
+    "changed the matter's court (was Southern District of Ohio)",
+  ],
+  ["matter.fact_change", { what: "jurisdiction", former: "OH" }, "changed the matter's jurisdiction (was Ohio)"],
   ["firm.change", { what: "offices", former: "1 Main St" }, "changed the offices of the firm (was 1 Main St)"],
   ["doc.upload", { filename: "" }, "uploaded a document"],
   ["doc.upload", { filename: "W-2.pdf", fromName: "Ann Ruiz" }, "accepted W-2.pdf from Ann Ruiz"],
