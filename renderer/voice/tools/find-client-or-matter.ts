@@ -1,7 +1,7 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
 import { chatName } from "../../platform/chat-name";
 import { soundAlike } from "../words/compare-heard-names";
-import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../words/references";
+import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere, withoutKind } from "../words/references";
 import { createTies, TIE_HELP } from "./asked-which-one";
 import { type Match, nameOf, pick, type Ranked, rank } from "./best-match";
 import { type Chat, type Client, createRecords, type Matter, whenOf } from "./records";
@@ -72,6 +72,8 @@ export function createFinder(world: VoiceWorld) {
     }
     const named = choose(rank(name, known, nameOf));
     if (named.kind !== "none") return named;
+    const bare = withoutKind(name);
+    if (bare !== name) return findMatter(bare);
     const client = pick(rank(name, await clients(), nameOf));
     return client.kind === "one" ? mattersOf(client.row._id) : { kind: "none" };
   };

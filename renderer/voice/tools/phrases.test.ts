@@ -15,6 +15,8 @@ import { openSpokenFirm, type SpokenFirm } from "./spoken-firm.fixture";
 const CONVERSATIONS = `
 # Opening by name
 [/today] Open the García matter. | go_to matter: the garcia matter | /matters/García v. Meridian Foods
+[/today] Open the García lawsuit. | go_to matter: the garcia lawsuit | /matters/García v. Meridian Foods
+[/today] Open the Zimmerman case. | go_to matter: zimmerman case | No matter sounds like "zimmerman case".
 [/today] Pull up Jose Garcia Nunez. | go_to client: jose garcia nunez | /clients/José García-Núñez
 [/today] I need the r t k one file. | go_to client: r t k one | /clients/RTK-1 Holdings
 [/today] Go to Hartwell Bakehouse. | go_to client: heartwell bake house | /clients/Hartwell Bakehouse LLC

@@ -37,6 +37,10 @@ export const meansClientsMatters = (text: string): boolean =>
 export const meansAnyMatter = (text: string): boolean =>
   /^(?:(?:an?|the|this|that|my|his|her|their|its|one|any) )?(?:matters?|cases?)$/.test(plain(text));
 
+/** "The Ortega case" is the matter "Ortega v. Halvorsen". */
+export const withoutKind = (heard: string): string =>
+  heard.replace(/(?<=\S)\s+(?:case|lawsuit|suit|litigation|dispute)[\s.,!?]*$/i, "");
+
 export const meansLastChat = (heard: string): boolean =>
   [
     /\b(?:last|latest|previous|prior|recent|newest) (?:\S+ )?(?:chat|thread|conversation|one)\b/,
