@@ -30,7 +30,7 @@ import { citationTransport } from "./lib/gateway";
 import { nameOfUser } from "./lib/people";
 import { findQuotations, type RecordList, type RecordPart, withoutUncompared } from "./lib/quotationsInDocuments";
 import { createPageReader } from "./lib/textPages";
-import { lintText } from "./lib/word/layoutLint";
+import { lintText, withUnseenWords } from "./lib/word/layoutLint";
 import { checkLayout, readAsPaper } from "./lib/word/wordService";
 import { documentsNamed } from "./relatedMattersAgent";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
@@ -61,8 +61,10 @@ export const run = internalAction({
     const draft = await ctx.runQuery(internal.reviews.read, args);
     if (!draft) return;
     const { document, text } = draft;
-    const layout =
-      (OFFICE.includes(document.fileType) && (await lookThrough(args.storageKey, draft))) || lintText(text, document);
+    const isOffice = OFFICE.includes(document.fileType);
+    const found = (isOffice && (await lookThrough(args.storageKey, draft))) || lintText(text, document);
+    // Under the pictures of a scan its words are meant to lie.
+    const layout = isOffice ? withUnseenWords(found, text) : found;
     const obstacles = draft.isClosed ? await findObstacles(args.storageKey) : undefined;
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];

@@ -8,7 +8,7 @@ import type { Id } from "../_generated/dataModel";
 import { withoutCellMarks } from "./cellMarks";
 import { checkRecordCite, toLegalCites } from "./checkCitedDocuments";
 import { seekQuotes, withoutUncompared } from "./quotationsInDocuments";
-import { lintLayout, lintText, signedByPeople, withCourtRules } from "./word/layoutLint";
+import { lintLayout, lintText, signedByPeople, withCourtRules, withUnseenWords } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 
 const filing = (...paragraphs: Paragraph[]) =>
@@ -78,6 +78,18 @@ test("a paper with a colleague's comments in it does not pass for checked: nobod
     false,
     [{ rule: "comments", pass: false, detail: "not-shown" }],
   ]);
+});
+
+test.each([
+  [
+    "Lost profit,900000\nHidden words, which nobody sees who opens this file in Excel\nLimit\nBottom line,400000",
+    false,
+  ],
+  ["Lost profit,900000\nNote on B1: 400000 is enough", false],
+  ["The note on hidden words says nothing.", true],
+])("a workbook that says %j passes as checked: %s", (text, passes) => {
+  const file = { filename: "Damages.xlsx", fileType: "xlsx" } as const;
+  expect(withUnseenWords(lintText(text, file), text).pass).toBe(passes);
 });
 
 test("a file that only its name makes a PDF does not pass for checked", () => {

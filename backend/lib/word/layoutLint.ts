@@ -82,6 +82,15 @@ export function withCourtRules(verdict: Verdict, reviewFlags: Doc<"documents">["
   return { pass: false, rules: [...verdict.rules, rule] };
 }
 
+/** How the reader of a file heads the words in it that stand on none of its pages, and how it begins an Excel note. */
+const UNSEEN = /^(?:Hidden words, which nobody sees |Note on [A-Z]+\d+: )/m;
+
+/** A hidden sheet with a client's lowest price goes to the other side with the others. */
+export function withUnseenWords(verdict: Verdict, text: string): Verdict {
+  if (!UNSEEN.test(text)) return verdict;
+  return { pass: false, rules: [...verdict.rules, { rule: "hidden-words", pass: false, detail: "not-shown" }] };
+}
+
 const collapse = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
 
 const SIGNED = "personal-name-signature-without-for-signature";

@@ -17,6 +17,7 @@ const CHECKS: Record<string, { label: string; phrase: string }> = {
   "court-format": { label: "The court's formatting rules", phrase: "what the court's formatting rules ask for" },
   "outside-links": { label: "Content from elsewhere", phrase: "the content that it loads from elsewhere" },
   comments: { label: "Comments in Word", phrase: "the comments in it (leave them out)" },
+  "hidden-words": { label: "Hidden words", phrase: "the hidden words in it (leave them out)" },
   titleScale: { label: "Title size", phrase: "the title size" },
   captionPlacement: { label: "Caption placement", phrase: "caption placement (court caption block first)" },
   margins: { label: "Margins", phrase: "the margins" },
@@ -40,6 +41,8 @@ const LINT_FINDING_WORDS: Record<string, string> = {
     "When it is opened, it loads a picture or template from elsewhere, or runs something.",
   "comments/not-shown":
     "It has comments, which aren't shown here. Whoever you send the file to can read them: delete them in Word first.",
+  "hidden-words/not-shown":
+    "It has words that aren't shown here, such as a hidden sheet or a note on a cell. Whoever you send the file to can find them.",
   "body-sanity/no-sections": "The document has no body.",
   "body-sanity/empty-body": "The document body is empty.",
   "body-sanity/wrong-kind": "The file is not of the kind that its name says, and won't open.",
