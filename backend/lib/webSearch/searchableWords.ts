@@ -50,7 +50,8 @@ export async function screenWords(
   if (refused) return { refused: (await sayIn(ctx, matter.organizationId))(refused) };
   const hits: NameHit[] = [];
   for (const { text, why } of namesIn(words, await closeNames(ctx, matter))) {
-    if (hits.some((hit) => hit.text.toLowerCase() === text.toLowerCase())) continue;
+    // Whoever lets "Harlow Freight" go out isn't asked about the Harlow in the matter's name as well.
+    if (hits.some((hit) => ` ${hit.text} `.toLowerCase().includes(` ${text} `.toLowerCase()))) continue;
     hits.push({ text, why, confirmKey: await keyOf(text, why, words) });
   }
   const open = hits.filter((hit) => !confirmKeys.includes(hit.confirmKey));
