@@ -38,6 +38,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
   const matterId = askedMatter({ text, items, selected, path: pathname });
   const isGuest = !mayAsk(useQuery(backend.projects.myAccess, matterId ? { matterId } : "skip"));
   const canAsk = activeOrg !== null && !isGuest;
+  const guests = useQuery(backend.projectMembers.listByMatter, matterId ? { matterId } : "skip") ?? [];
   const leave = (go: () => void) => {
     leaveFor.current ??= go;
     beginExit();
@@ -114,6 +115,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
                 <strong className="inline-block max-w-64 truncate align-bottom font-semibold text-soft">
                   {askTargetName(matterId, matters)}
                 </strong>
+                {guests.length > 0 && ", read by its guests"}
                 {voice.state === "hearing" ? " when you pause" : !text && say(MORE[voice.state] ?? "")}
               </>
             ) : (
