@@ -41,6 +41,22 @@ test("a check finds the same people before and after they are filed, and nobody 
   vi.useRealTimers();
 });
 
+test("companies of one unusual word are found together, but not all that are called after the firm's town", async () => {
+  const { as, organizationId } = await openFirm();
+  const lead = as("lead");
+  const client = { organizationId, entityType: "corporation", clientStatus: "active" } as const;
+  const create = (name: string) => lead.mutation(api.clients.createWithOptionalMatter, { ...client, name });
+  const check = async (name: string) =>
+    (await lead.query(api.conflicts.preview, { organizationId, names: [name] })).map((hit) => hit.matchedPartyName);
+  await create("Pellworth Bakery");
+  expect(await check("Pellworth Towing LLC")).toEqual(["Pellworth Bakery"]);
+  for (const trade of ["Dental", "Roofing", "Paving", "Florist", "Pharmacy", "Printing", "Plumbing", "Catering"]) {
+    await create(`Pellworth ${trade}`);
+  }
+  expect(await check("Pellworth Towing LLC")).toEqual([]);
+  expect(await check("Pellworth Bakery Inc.")).toEqual(["Pellworth Bakery"]);
+});
+
 test("a matter is checked within the limits of a transaction, however many people the firm knows", async () => {
   const limits = { documentsRead: 320, databaseQueries: 1000 };
   const backend = convexTest({ schema, modules, transactionLimits: limits });

@@ -5,7 +5,7 @@
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import { ORDINARY_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
-import { COMMON, EVERYDAY, INSTITUTIONS, TRADES, WORKS } from "./nameWords";
+import { COMMON, EVERYDAY, INSTITUTIONS, SHORT_FORMS, TRADES, WORKS } from "./nameWords";
 
 /** What a house calls its companies. A shop or workshop says what it does, and may be any family's of that name. */
 const BRANCHES =
@@ -29,15 +29,19 @@ export function areOfOneHouse(words: readonly string[], others: readonly string[
   const house = words.slice(0, differs);
   const rest = [...words.slice(differs), ...others.slice(differs)];
   // Towns have a St. Mary's each, but a firm knows few of them.
-  const isNamed = house[0] === "st" ? house.length > 1 : house.some((word) => word.length > 4 && !isOrdinary(word));
+  const isKnown = house[0] === "st" ? house.length > 1 : isNamed(house);
   return (
-    differs > 0 && others.length > differs && isNamed && LINES.some((line) => rest.every((word) => line.has(word)))
+    differs > 0 && others.length > differs && isKnown && LINES.some((line) => rest.every((word) => line.has(word)))
   );
 }
 
+/** Whether there is a word among them that few others are called by. */
+export const isNamed = (words: readonly string[]): boolean =>
+  words.some((word) => word.length > 4 && !isOrdinary(word));
+
 /** A word that many names have, of people or of companies. */
 export const isOrdinary = (word: string): boolean =>
-  [...ORDINARY, INSTITUTIONS, WORKS, FIRST_NAMES, ORDINARY_FAMILIES].some((words) => words.has(word));
+  [word, word.replace(/s$/, "")].some((each) => IN_MANY_NAMES.some((words) => words.has(each)));
 
 /** After a town or a blue sky many companies are named, a "San Diego Roofing" and a "San Diego Dental". */
 export const isOrdinaryBeginning = (words: readonly string[]): boolean =>
@@ -94,3 +98,13 @@ const POPULAR = new Set(
 );
 
 const ORDINARY = [COMMON, TRADES, EVERYDAY, PLACES, POPULAR];
+
+/** What has a short form is written often. */
+const SHORTENED = new Set(Object.values(SHORT_FORMS).filter((words) => !words.includes(" ")));
+const SHARED = new Set(
+  (
+    "baptist catholic episcopal evangelical lutheran methodist orthodox presbyterian farmer people teacher firefighter " +
+    "bay bear crossing eagle gate glen grove heron lake oak pine place point pond spring street suite view wood"
+  ).split(" "),
+);
+const IN_MANY_NAMES = [...ORDINARY, INSTITUTIONS, WORKS, FIRST_NAMES, ORDINARY_FAMILIES, SHORTENED, SHARED];

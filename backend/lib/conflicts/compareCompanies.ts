@@ -1,5 +1,5 @@
 /** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
-import { areOfOneHouse, isOrdinary, isOrdinaryBeginning, isState } from "./companiesOfOneHouse";
+import { areOfOneHouse, isNamed, isOrdinary, isOrdinaryBeginning, isState } from "./companiesOfOneHouse";
 import { areDifferentPeople, areTwoFamilies } from "./comparePersons";
 import { ORDINARY_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
@@ -73,13 +73,14 @@ export function compareCompanies(one: Company, b: Company): number {
   const isShared = shared.length > 1 && isTelling(shared) && !isOrdinaryBeginning(shared);
   if ((hasForm || isSameKind) && isShared) return SCORE.maybe;
   if (areOfOneHouse(words, many.words)) return SCORE.maybe;
-  return endsWithName(many, few) ? SCORE.ending : 0;
+  if (endsWithName(many, few)) return SCORE.ending;
+  // "Pellworth Heating" and "Pellworth Air"
+  return isBusiness && isNamed(shared) && isNamed(few.words.slice(0, shared.length)) ? SCORE.family : 0;
 }
 
 /** "Robert Castellano Roofing" for "Castellano Roofing LLC"; a James Smith isn't every Robert James Smith. */
 function endsWithName({ words }: Company, { words: end, hasForm, isJoint }: Company): boolean {
-  const isNamed = end.some((word) => !isOrdinary(word));
-  const kinds = [COMMON, TRADES, INSTITUTIONS, ...(isNamed ? [WORKS] : [])];
+  const kinds = [COMMON, TRADES, INSTITUTIONS, ...(end.every(isOrdinary) ? [] : [WORKS])];
   const isBusiness = hasForm || isJoint || end.some((word) => isNumber(word) || kinds.some((set) => set.has(word)));
   return end.length > 1 && isBusiness && isTelling(end) && words.slice(-end.length).join(" ") === end.join(" ");
 }

@@ -10,6 +10,7 @@ import { invalid } from "../errors";
 import { putNotesBeside, refuseLonger } from "../parties/longNotes";
 import { createConflictMatcher, type NameHit } from "./matchNames";
 import { AFTER_HOUSES, HOUSES, KEYS_VERSION, keysOfName } from "./nameKeys";
+import { SCORE } from "./scores";
 
 type Party = Doc<"parties">;
 
@@ -135,6 +136,9 @@ export async function someOfOneName(ctx: QueryCtx, organizationId: Id<"organizat
   };
 }
 
+/** A word that more people and companies share is a town's, or a family's as common there as Smith elsewhere. */
+const MOST_KIN = 8;
+
 export type Namesake = {
   partyId: Id<"parties">;
   name: string;
@@ -181,9 +185,13 @@ export async function findNamesakes(
   const matches = new Map<Id<"parties">, Namesake["matches"]>();
   for (const name of asked) {
     const match = createConflictMatcher(name);
-    for (const id of candidates.get(name) ?? []) {
+    const hits = [...(candidates.get(name) ?? [])].flatMap((id) => {
       const hit = match(known.get(id) ?? { name: "" });
-      if (hit) matches.set(id, [...(matches.get(id) ?? []), { matchedQueryName: name, ...hit }]);
+      return hit ? [{ id, hit }] : [];
+    });
+    for (const { id, hit } of hits) {
+      if (hit.score <= SCORE.family && hits.length > MOST_KIN) continue;
+      matches.set(id, [...(matches.get(id) ?? []), { matchedQueryName: name, ...hit }]);
     }
   }
   const best = ({ matches: hits }: Namesake) => Math.max(...hits.map(({ score }) => score));

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { createConflictMatcher, createNameFinder } from "./matchNames";
 import { KEYS_VERSION, keysOfName } from "./nameKeys";
+import { SCORE } from "./scores";
 
 const find = (asked: string, name: string, aliases?: string[]) => createConflictMatcher(asked)({ name, aliases });
 
@@ -311,8 +312,9 @@ describe("and passes over", () => {
     ["Capital Couriers, Inc.", "Capital Freight, Inc."],
     ["Summit Industries", "Summit Dental Group"],
     ["Texas Motors", "Texas Roofing LLC"],
-    ["Whitcomb Plumbing LLC", "Whitcomb Bakery"],
-    ["Whitcomb Technologies LLC", "Whitcomb Plumbing LLC"],
+    ["Park Avenue Dental", "Park Avenue Bakery"],
+    ["Mutual Savings Bank", "Mutual Aid Society"],
+    ["Star Bakery", "Starr Towing"],
     ["City of Marlowe", "Marlowe Bakery"],
     ["Denby ISD", "Tarrington Independent School District"],
     ["", "Esq."],
@@ -343,7 +345,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      9,
+      10,
       [
         "=gerald t adams :tms :ms :ts :tm *tms +srltmsmt",
         "=hoffmann :fmn :mn :fn :fm *fmn ~hoffman +fmn ^ho",
@@ -352,6 +354,15 @@ test("whoever changes the keys of names raises their version, so that everybody 
       ],
     ]
   `);
+});
+
+test.each([
+  ["Whitcomb Plumbing LLC", "Whitcomb Bakery"],
+  ["Pellworth HVAC", "Pellworth Refrigeration & Air Conditioning, Inc."],
+  ["Dunmurry Mortuary", "Dunmurry & Daughters Funeral Home"],
+  ["Ekwueme Trucking", "Samuel Ekwueme"],
+])("%s and %s are hardly more than kin", (a, b) => {
+  expect([find(a, b)?.score, find(b, a)?.score]).toEqual([SCORE.family, SCORE.family]);
 });
 
 test("says how somebody was found", () => {

@@ -275,9 +275,9 @@ export const WORKS = new Set([
     "accounting apartments aviation beverages bookkeeping boutique brewery brewing bridal builders cabinetry " +
     "cabinets cafe care catering center childcare cleaners cleaning club consulting contracting contractors " +
     "cooling cosmetics dairy daycare deli demolition dental design diner distillery drilling drywall electric " +
-    "electronics engineering equipment excavating farms fencing fisheries fitness flooring florist freight garage " +
+    "electronics engineering equipment excavating farms fencing fisheries fitness flooring florist freight funeral garage " +
     "grill grille group gutters gym hardware hauling heating homes hvac insulation jewelers jewelry kitchen " +
-    "landscaping laundry locksmith lumber machinery manufacturing marketing masonry millwork movers museum " +
+    "landscaping laundry locksmith lumber machinery manufacturing marketing masonry millwork mortuary movers museum " +
     "nurseries nursery office orchards orthodontics painting paving pest pharmaceuticals photography pizza " +
     "poultry printing products ranch recycling remodeling renovations rental rentals repair repairs resort " +
     "restoration rigging roofing sales salon seafood septic siding software studio studios supply surveying " +

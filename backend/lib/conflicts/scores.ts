@@ -1,4 +1,4 @@
-/** How sure it is that two names mean the same, or, at the least, somebody and a company of their family. */
+/** How sure it is that two names mean the same, or, at the least, that they are kin: a company and its namesake. */
 export const SCORE = {
   same: 1,
   spelling: 0.95,
