@@ -13,7 +13,7 @@ test("an owner of two firms invites somebody new, who signs up, joins, and unloc
   await invite(owner, email);
   await owner.getByRole("button", { name: "Estate of Harold Lindqvist", exact: true }).click();
   await owner.getByRole("heading", { name: "Estate of Harold Lindqvist" }).waitFor();
-  await owner.getByText("with Sofia Lindqvist", { exact: true }).waitFor(); // the client reads along, as a guest
+  await owner.getByText("with 1 guest", { exact: true }).waitFor(); // the client reads along, as a guest
   await switchFirm(owner);
   await owner.evaluate(() => history.go(-2));
   await owner.getByRole("heading", { name: "Estate of Harold Lindqvist" }).waitFor();

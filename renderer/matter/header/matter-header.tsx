@@ -115,16 +115,14 @@ export function MatterHeader({ matterId }: { matterId: string }) {
 /** On every page of the matter: guests, often the client, read what is noted there and asked in its chats. */
 function SharedWithGuests({ matterId }: { matterId: string }) {
   const guests = useQuery(backend.projectMembers.listByMatter, { matterId }) ?? [];
-  const names = guests.map(({ name, email }) => name || email);
-  if (names.length === 0) return null;
+  if (guests.length === 0) return null;
+  // They choose their names themselves: one could be "your team".
+  const people = guests.map(({ name, email }) => (name ? `${name} (${email})` : email));
   return (
-    <span className="flex flex-none" data-tip={`${names.join(", ")}: they read its files, notes and chats`}>
+    <span className="flex flex-none" data-tip={`${people.join(", ")}: they read its files, notes and chats`}>
       <Stamp tone="gold">
         Shared
-        <span className="max-w-56 truncate whitespace-pre @max-2xl:hidden">
-          {" with "}
-          {names.length === 1 ? names[0] : counted(names.length, "guest")}
-        </span>
+        <span className="whitespace-pre @max-2xl:hidden"> with {counted(guests.length, "guest")}</span>
       </Stamp>
     </span>
   );
