@@ -11,6 +11,11 @@ test("only what was read counts as ready", () => {
   );
   expect(summarizeIngest(documents("ready", "needs_ocr"), 0, undefined).isAllReady).toBe(false);
   expect(summarizeIngest(documents("ready"), 0, undefined).isAllReady).toBe(true);
+  const locked = documents("ready").map((document) => ({ ...document, passwordLocked: true }));
+  expect(summarizeIngest([...documents("ready"), ...locked], 0, undefined)).toMatchObject({
+    isAllReady: false,
+    line: "1 of 2 documents ready · 1 locked",
+  });
 });
 
 test("a reason is given only for the files that it holds for", () => {

@@ -5,7 +5,7 @@ import { isArriving } from "../../../shared/being-read";
 type DocumentId = Id<"documents">;
 export type IngestDocument = Pick<
   Doc<"documents">,
-  "_id" | "filename" | "status" | "statusDetail" | "errorMessage" | "source" | "isReadingDeclined"
+  "_id" | "filename" | "status" | "statusDetail" | "errorMessage" | "source" | "isReadingDeclined" | "passwordLocked"
 > & { createdAt: number };
 
 /** The text of the stage that each document under way is in. */
@@ -33,14 +33,16 @@ export function summarizeIngest(
   const failed = live.filter(isFailed);
   const held = live.filter(({ status }) => status === "ocr_hold").length;
   const inFlight = busy.length + uploading;
-  const ready = live.filter(({ status }) => status === "ready").length;
+  // It is there, and none of its words are known until somebody gives its password.
+  const locked = live.filter(({ status, passwordLocked }) => status === "ready" && passwordLocked).length;
+  const ready = live.filter(({ status }) => status === "ready").length - locked;
   return {
     total: live.length,
     isAllReady: ready === live.length,
     inFlight,
     failed,
     held,
-    line: statusLine({ live, ready, busy, failed, held, uploading }),
+    line: statusLine({ live, ready, busy, failed, held, locked, uploading }),
     stage: busy.map((row) => detailFor(progress, row)).find(Boolean),
     failedLine: failed.length > 0 ? nameFailed(failed) : undefined,
     lastAdded: live.reduce((latest, { createdAt }) => Math.max(latest, createdAt), 0) || undefined,
@@ -53,11 +55,12 @@ function statusLine(found: {
   busy: readonly IngestDocument[];
   failed: readonly IngestDocument[];
   held: number;
+  locked: number;
   uploading: number;
 }): string {
-  const { live, ready, busy, failed, held, uploading } = found;
+  const { live, ready, busy, failed, held, locked, uploading } = found;
   const recordings = live.filter(({ status }) => status === "processing_transcribe" || status === "queued").length;
-  const declined = live.length - ready - busy.length - failed.length - held - recordings;
+  const declined = live.length - ready - busy.length - failed.length - held - locked - recordings;
   const ocr = busy.filter(({ status }) => status === "processing_ocr").length;
   const parts = [
     `${ready} of ${live.length + uploading} documents ready`,
@@ -67,6 +70,7 @@ function statusLine(found: {
     ...(recordings > 0 ? [`transcribing ${recordings}`] : []),
     ...(failed.length > 0 ? [`${failed.length} failed`] : []),
     ...(held > 0 ? [`${held} waiting for your OK`] : []),
+    ...(locked > 0 ? [`${locked} locked`] : []),
     ...(declined > 0 ? [`${declined} not read`] : []),
   ];
   return `${busy.length + uploading > 0 ? "Processing — " : ""}${parts.join(" · ")}`;
