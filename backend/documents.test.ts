@@ -1118,6 +1118,37 @@ test("the assistant's version joins an open draft, and the text before it outliv
   }
 });
 
+test("a guest reads no version that the firm had replaced before it let them in", async () => {
+  const { backend, as, people, matterId, settle, generate } = await openFiles();
+  const save = async () => {
+    await generate("Generated Documents/Memo.docx");
+    await settle();
+  };
+  await save();
+  vi.setSystemTime(Date.now() + 1000);
+  await save(); // without the words that aren't for them
+  vi.setSystemTime(Date.now() + 1000);
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "viewer" }));
+  vi.setSystemTime(Date.now() + 1000);
+  await save();
+  const documentId = (await as("lead").query(api.documents.listGenerated, { matterId }))[0]?._id ?? "";
+  const versions = (who: Person) => as(who).query(api.documents.listVersions, { documentId });
+  const numbers = async (who: Person) => (await versions(who)).map(({ versionNumber }) => versionNumber);
+  expect([await numbers("lead"), await numbers("stranger")]).toEqual([
+    [3, 2, 1],
+    [3, 2],
+  ]);
+  const [, second, first] = await versions("lead");
+  if (!first || !second) throw new Error("The versions are missing.");
+  const download = (who: Person, { _id: versionId }: typeof first) =>
+    codeOf(as(who).action(api.storage.requestVersionDownloadUrl, { versionId }));
+  expect([
+    await download("stranger", first),
+    await download("stranger", second),
+    await download("lead", first),
+  ]).toEqual(["NOT_FOUND", "done", "done"]);
+});
+
 test("the assistant reads what somebody has typed and not saved yet", async () => {
   const { as, backend, matterId, settle, generate } = await openFiles();
   await generate("Generated Documents/Answer.docx");

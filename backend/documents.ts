@@ -46,6 +46,7 @@ import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findInGuestsHands } from "./lib/guests/guestsOwnFiles";
 import { refuseFirmsPlace } from "./lib/guests/refuseFirmsPlace";
+import { versionsToRead } from "./lib/guests/versionsToRead";
 import { mutation } from "./lib/mutation";
 import { namesOfWriters } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
@@ -233,11 +234,7 @@ export const listVersions = query({
   handler: async (ctx, args) => {
     const document = await findRecord(ctx, "read", "documents", args.documentId);
     if (!document) return [];
-    const versions = await ctx.db
-      .query("documentVersions")
-      .withIndex("by_document", (q) => q.eq("documentId", document._id))
-      .order("desc")
-      .take(1000);
+    const versions = await versionsToRead(ctx, document);
     return Promise.all(
       versions.map(async ({ storageKey, ...version }, index) => {
         const person = await namesOfWriters(ctx, { ...version, organizationId: document.organizationId });

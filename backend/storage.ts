@@ -15,6 +15,7 @@ import {
 } from "./lib/fileAddresses";
 import { type FileType, fileTypeOf } from "./lib/fileTypes";
 import { findToRead } from "./lib/findToRead";
+import { versionsToRead } from "./lib/guests/versionsToRead";
 import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
 import { sayIn } from "./lib/ownWords";
 import { extensionOf, withExtension } from "./lib/paths";
@@ -294,7 +295,7 @@ export const versionToRead = internalQuery({
   handler: async (ctx, { versionId }) => {
     const version = await findRecord(ctx, "read", "documentVersions", versionId);
     const document = version && (await ctx.db.get(version.documentId));
-    if (!document) return null;
+    if (!document || !(await versionsToRead(ctx, document)).some(({ _id }) => _id === versionId)) return null;
     const { _id: documentId, filename, organizationId } = document;
     return { storageKey: version.storageKey, documentId, filename, bySupport: await isSupport(ctx, organizationId) };
   },

@@ -178,6 +178,7 @@ import type * as lib_guests_guestsOwnFiles from "../lib/guests/guestsOwnFiles.js
 import type * as lib_guests_mattersAsGuest from "../lib/guests/mattersAsGuest.js";
 import type * as lib_guests_refuseFirmsPlace from "../lib/guests/refuseFirmsPlace.js";
 import type * as lib_guests_roomForNotes from "../lib/guests/roomForNotes.js";
+import type * as lib_guests_versionsToRead from "../lib/guests/versionsToRead.js";
 import type * as lib_invitesShown from "../lib/invitesShown.js";
 import type * as lib_joinFirm from "../lib/joinFirm.js";
 import type * as lib_jsonInAnswer from "../lib/jsonInAnswer.js";
@@ -513,6 +514,7 @@ declare const fullApi: ApiFromModules<{
   "lib/guests/mattersAsGuest": typeof lib_guests_mattersAsGuest;
   "lib/guests/refuseFirmsPlace": typeof lib_guests_refuseFirmsPlace;
   "lib/guests/roomForNotes": typeof lib_guests_roomForNotes;
+  "lib/guests/versionsToRead": typeof lib_guests_versionsToRead;
   "lib/invitesShown": typeof lib_invitesShown;
   "lib/joinFirm": typeof lib_joinFirm;
   "lib/jsonInAnswer": typeof lib_jsonInAnswer;
