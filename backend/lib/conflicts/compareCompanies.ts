@@ -64,7 +64,7 @@ export function compareCompanies(one: Company, b: Company): number {
     return few.joined.length > 4 && !isOrdinary(few.joined) ? SCORE.ending : 0;
   }
   if (isBusiness && leavesOut(few, many)) return SCORE.relative;
-  if (isBusiness && isWithinOther(words, many.words)) return SCORE.maybe;
+  if ((isBusiness || words.some(isNumber)) && isWithinOther(words, many.words)) return SCORE.maybe;
   const differs = words.findIndex((word, place) => word !== many.words[place]);
   const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
@@ -171,8 +171,9 @@ function spelledAs(other = "", word: string): string {
 
 /** "Duxbrook Port" for the Port Authority of Duxbrook. */
 const isWithinOther = (words: readonly string[], all: readonly string[]): boolean =>
+  // "Mine Workers Local 1440" has a number of its own.
   words.length > 1 &&
-  words.some((word) => word.length > 4 && !isOrdinary(word)) &&
+  (isNamed(words) || (words.length > 2 && words.some(isNumber))) &&
   words.every((word) => all.some((other) => isSpelledAs(other, word)));
 
 const isSpelledAs = (other: string, word: string): boolean =>

@@ -73,6 +73,7 @@ describe("a careful clerk finds", () => {
     ["Duxbrook Port", "Port Authority of Duxbrook"],
     ["S. Ekwueme Trucking", "Samuel Ekwueme Trucking"],
     ["Odom & Birdsong", "Hammersmith, Odom & Birdsong LLP"],
+    ["Mine Workers Local 1440", "United Mine Workers of America, Local 1440"],
     ["Duxbrook Comm. College", "Duxbrook Community College"],
     ["Pier 2 Restaurant", "Pier II Restaurant"],
     ["N. Shore Roofing", "North Shore Commercial Roofing"],
@@ -189,6 +190,7 @@ describe("a careful clerk finds", () => {
     ["María del Carmen Ruiz", "Carmen Ruiz"],
     ["Ma. Guadalupe Hernández", "Guadalupe Hernandez"],
     ["Wm. Trask", "Bill Trask"],
+    ["Barney Thistlewaite", "Barnaby Thistlethwaite"],
     ["Emeka Okonkwo", "Chukwuemeka Okonkwo"],
     // Spellings, slips and other alphabets
     ["Hoffmann, Karl", "Carl Hofman"],
@@ -315,6 +317,7 @@ describe("and passes over", () => {
     ["Park Avenue Dental", "Park Avenue Bakery"],
     ["Mutual Savings Bank", "Mutual Aid Society"],
     ["Star Bakery", "Starr Towing"],
+    ["Smith & Jones Plumbing", "Robert Smith"],
     ["City of Marlowe", "Marlowe Bakery"],
     ["Denby ISD", "Tarrington Independent School District"],
     ["", "Esq."],
@@ -345,7 +348,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      10,
+      11,
       [
         "=gerald t adams :tms :ms :ts :tm *tms +srltmsmt",
         "=hoffmann :fmn :mn :fn :fm *fmn ~hoffman +fmn ^ho",

@@ -10,7 +10,7 @@ import { COMMON, FORMS, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 10;
+export const KEYS_VERSION = 11;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([houseKeyOf(text), ...readNames(text).flatMap(keysOf)]),

@@ -152,7 +152,9 @@ function coupleIn(text: string): string[] {
   const last = named.at(-1) ?? "";
   if (named.length < 2) return named;
   if (isGivenOnly(last)) return [];
-  const family = readPersons(last)[0]?.family ?? "";
+  const family = readPersons(last)[0]?.family;
+  // "Smith & Jones Plumbing"
+  if (!family) return [];
   return named.map((part) => (isGivenOnly(part) ? `${part} ${family}` : part));
 }
 

@@ -76,6 +76,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "distribution distrib distr",
     "district dist",
     "division div",
+    "easy ez",
     "education educ",
     "electric elec electrical",
     "engineering engg eng engrg",
@@ -274,13 +275,13 @@ export const WORKS = new Set([
   ...(
     "accounting apartments aviation beverages bookkeeping boutique brewery brewing bridal builders cabinetry " +
     "cabinets cafe care catering center childcare cleaners cleaning club consulting contracting contractors " +
-    "cooling cosmetics dairy daycare deli demolition dental design diner distillery drilling drywall electric " +
+    "cooling cosmetics dairy daycare deli demolition dental depot design diner distillery drilling drywall electric " +
     "electronics engineering equipment excavating farms fencing fisheries fitness flooring florist freight funeral garage " +
     "grill grille group gutters gym hardware hauling heating homes hvac insulation jewelers jewelry kitchen " +
-    "landscaping laundry locksmith lumber machinery manufacturing marketing masonry millwork mortuary movers museum " +
-    "nurseries nursery office orchards orthodontics painting paving pest pharmaceuticals photography pizza " +
+    "landscaping laundry living locksmith lumber machinery manufacturing marketing masonry millwork mortuary movers museum " +
+    "nurseries nursery nursing office orchards orthodontics painting paving pest pharmaceuticals photography pizza " +
     "poultry printing products ranch recycling remodeling renovations rental rentals repair repairs resort " +
-    "restoration rigging roofing sales salon seafood septic siding software studio studios supply surveying " +
+    "restoration retirement rigging roofing sales salon seafood septic siding software storage studio studios supply surveying " +
     "tavern theater theatre tile tire tires tours towers towing trailers upholstery veterinary vineyards welding " +
     "winery wines works"
   ).split(" "),

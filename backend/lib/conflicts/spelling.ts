@@ -27,6 +27,7 @@ export function toLatin(text: string): string {
 const SOUNDS: [RegExp, string][] = [
   [/(?<=..)[eyi]*(?:off?|ow|ov|eff?|ew|ev)$/, "of"],
   [/eaux?$/, "o"],
+  [/(?<=..)berr?y$/, "bury"],
   [/^pf/, "f"],
   [/^pt/, "t"],
   [/^(?:kn|gn|pn)/, "n"],
