@@ -35,6 +35,9 @@ export function LinkForm(props: {
   const [problem, setProblem] = useState<string>();
   const offered = matters?.filter(({ _id }) => !props.leaveOut.includes(_id));
   const other = offered?.find(({ _id }) => _id === otherId);
+  const guestsHere = useQuery(backend.projectMembers.listByMatter, { matterId }) ?? [];
+  const guestsThere = useQuery(backend.projectMembers.listByMatter, other ? { matterId: other._id } : "skip") ?? [];
+  const isReadByGuests = shareCorpus && other !== undefined && guestsHere.length + guestsThere.length > 0;
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -90,6 +93,12 @@ export function LinkForm(props: {
             <SteadyLabel show={isBusy ? "Linking…" : "Link matter"} labels={["Link matter", "Linking…"]} />
           </PrimaryButton>
         </div>
+        {isReadByGuests && (
+          <FieldNote
+            hint="One of these matters has guests. They read in its chats what Tolvo takes from the other one."
+            className="@xl:col-span-2"
+          />
+        )}
         {offered?.length === 0 && <p className="text-ui text-muted">No other matters available to link.</p>}
         {problem && <FieldNote error={problem} />}
       </div>
