@@ -37,8 +37,8 @@ export function AddToPoolModal(props: PoolDialogProps) {
       title={isEdit ? "Edit pool" : "Add to a pool"}
       description={
         isEdit
-          ? "Every matter in the pool sees all the others. Uncheck a matter to take it out — uncheck this one to leave the pool."
-          : "Every matter in a pool sees all the others. This matter joins whichever pool you pick."
+          ? "Every matter in the pool sees all the others, and its guests read in its chats what Tolvo takes from them. Uncheck a matter to take it out — uncheck this one to leave the pool."
+          : "Every matter in a pool sees all the others, and its guests read in its chats what Tolvo takes from them. This matter joins whichever pool you pick."
       }
       maxWidth="max-w-2xl"
       isExiting={isExiting}
