@@ -119,7 +119,10 @@ function SharedWithGuests({ matterId }: { matterId: string }) {
   // They choose their names themselves: one could be "your team".
   const people = guests.map(({ name, email }) => (name ? `${name} (${email})` : email));
   return (
-    <span className="flex flex-none" data-tip={`${people.join(", ")}: they read its files, notes and chats`}>
+    <span
+      className="flex flex-none"
+      data-tip={`${people.join(", ")}: they read its files, notes and chats, and drafts as they are written`}
+    >
       <Stamp tone="gold">
         Shared
         <span className="whitespace-pre @max-2xl:hidden"> with {counted(guests.length, "guest")}</span>

@@ -194,7 +194,7 @@ function InviteForm(props: {
       </PrimaryButton>
       <FieldNote
         hint={say(
-          "They read the matter's files, notes and chats with Tolvo, also earlier and archived ones, and the client's shared documents.",
+          "They read the matter's files, notes and chats with Tolvo, also earlier and archived ones, drafts as they are written, and the client's shared documents.",
         )}
         className="basis-full"
       />
