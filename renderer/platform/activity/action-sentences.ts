@@ -14,8 +14,8 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "doc.delete": (m) => `removed ${text(m, "filename") || "a document"}`,
   "doc.open": (m) => `opened ${text(m, "filename") || "a document"}`,
   "doc.archive": (m) => `${m.archived === false ? "brought back" : "archived"} ${text(m, "filename") || "a document"}`,
-  "doc.provenance": (m) =>
-    `marked ${text(m, "filename") || "a document"} as ${spaced(m, "provenance") ?? "of unknown origin"}`,
+  "doc.provenance": (m, say) =>
+    `marked ${text(m, "filename") || "a document"} as ${say(spaced(m, "provenance") ?? "of unknown origin")}`,
   "doc.retry_extraction": "re-ran extraction",
   "doc.sound": (m) => `sent the sound of ${text(m, "filename") || "a recording"} to be written down`,
   "doc.ocr_confirm": (m) => `approved reading ${number(m, "documents") || "the"} held documents`,

@@ -63,7 +63,10 @@ test.each([
   ["support.access_used", "Matter"],
 ])("%s is stamped %s", (action, kind) => expect(activityKind(action)).toBe(kind));
 
-test("a legal department reads no law firm's words in stamps and facts", () => {
+test("a legal department reads no law firm's words", () => {
+  const moved = { filename: "Memo.docx", provenance: "firm_work_product" };
+  expect(describeAction("doc.provenance", moved, SAY.in_house)).toBe("marked Memo.docx as legal work product");
+  expect(activityFacts("doc.provenance", moved, SAY.in_house)).toEqual([["Authorship", "legal work product"]]);
   expect(activityKind("firm.playbook", SAY.in_house)).toBe("Department");
   expect(activityFacts("matter_party.add", { role: "opposing_party" }, SAY.in_house)).toEqual([
     ["Role", "counterparty"],

@@ -74,7 +74,7 @@ export function activityFacts(
     ["Was", say(spaced(metadata, "fromRole") ?? "")],
     ["Reason", text(metadata, "roleConflictReason")],
     ["Privilege", spaced(metadata, "flag")],
-    ["Authorship", spaced(metadata, "provenance")],
+    ["Authorship", say(spaced(metadata, "provenance") ?? "")],
     ["Decision", spaced(metadata, "decision")],
     ["Documents", documents ? String(documents) : undefined],
     ["Hits", action.includes("conflict") ? number(metadata, "hitCount")?.toString() : undefined],
