@@ -8,32 +8,24 @@ import { FIRST_NAMES } from "./firstNames";
 import { COMMON, EVERYDAY, INSTITUTIONS, SHORT_FORMS, TRADES, WORKS } from "./nameWords";
 
 /** What a house calls its companies. A shop or workshop says what it does, and may be any family's of that name. */
-const BRANCHES =
-  "america americas capital energy enterprises europe global healthcare hospital industries international " +
-  "investments mutual insurance pharmaceuticals software systems technologies united states ventures worldwide " +
-  "asia australia canada kingdom latin mexico north south uk";
+const BRANCHES = new Set(
+  (
+    "america americas capital energy enterprises europe global healthcare hospital industries international " +
+    "investments mutual insurance pharmaceuticals software systems technologies united states ventures worldwide " +
+    "asia australia canada kingdom latin mexico north south uk"
+  ).split(" "),
+);
 
-/** What houses of one trade call theirs besides, and what people call them: a "Hospital" may be a Medical Center. */
-const LINES = [
-  "animal care center clinic community dental general health medical memorial orthodontics orthopedics regional veterinary",
-  "bar cafe diner grill grille kitchen pizza pub restaurant restaurants seafood tavern",
-  "agency auto automotive casualty claims department fire general indemnity life property properties surety",
-  "bank bancorp community federal finance home lending loans mortgage national savings trust",
-  "district education elementary high independent public school schools unified",
-  "association common community condominium homeowners master owners properties unit",
-  "advisors equity fund funds management partners private two three four five six seven eight nine ten",
-].map((line) => new Set(`${BRANCHES} ${line}`.split(" ")));
-
-export function areOfOneHouse(words: readonly string[], others: readonly string[]): boolean {
-  const differs = words.findIndex((word, place) => word !== others[place]);
-  const house = words.slice(0, differs);
-  const rest = [...words.slice(differs), ...others.slice(differs)];
-  // Towns have a St. Mary's each, but a firm knows few of them.
-  const isKnown = house[0] === "st" ? house.length > 1 : isNamed(house);
-  return (
-    differs > 0 && others.length > differs && isKnown && LINES.some((line) => rest.every((word) => line.has(word)))
-  );
+export function areOfOneHouse([house = "", ...rest]: readonly string[], [other, ...others]: readonly string[]) {
+  if (house !== other || rest.length === 0 || others.length === 0) return false;
+  return [...rest, ...others].every((word) => BRANCHES.has(word)) && isNamed([house]);
 }
+
+const CARE = new Set("center clinic community general health hospital medical memorial regional".split(" "));
+
+/** "Pellworth Heating" and "Pellworth Air", or what people call the hospital of a saint. */
+export const areNamesakes = (shared: readonly string[], rest: readonly string[]): boolean =>
+  isNamed(shared) || (shared.length > 1 && shared[0] === "st" && rest.every((word) => CARE.has(word)));
 
 /** Whether there is a word among them that few others are called by. */
 export const isNamed = (words: readonly string[]): boolean =>

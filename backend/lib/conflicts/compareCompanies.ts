@@ -1,5 +1,5 @@
 /** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
-import { areOfOneHouse, isNamed, isOrdinary, isOrdinaryBeginning, isState } from "./companiesOfOneHouse";
+import { areNamesakes, areOfOneHouse, isNamed, isOrdinary, isOrdinaryBeginning, isState } from "./companiesOfOneHouse";
 import { areDifferentPeople, areTwoFamilies } from "./comparePersons";
 import { ORDINARY_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
@@ -74,8 +74,10 @@ export function compareCompanies(one: Company, b: Company): number {
   if ((hasForm || isSameKind) && isShared) return SCORE.maybe;
   if (areOfOneHouse(words, many.words)) return SCORE.maybe;
   if (endsWithName(many, few)) return SCORE.ending;
-  // "Pellworth Heating" and "Pellworth Air"
-  return isBusiness && isNamed(shared) && isNamed(few.words.slice(0, shared.length)) ? SCORE.family : 0;
+  const rest = [...few.words.slice(shared.length), ...many.words.slice(shared.length)];
+  return isBusiness && areNamesakes(shared, rest) && areNamesakes(few.words.slice(0, shared.length), rest)
+    ? SCORE.family
+    : 0;
 }
 
 /** "Robert Castellano Roofing" for "Castellano Roofing LLC"; a James Smith isn't every Robert James Smith. */
