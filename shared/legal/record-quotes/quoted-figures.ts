@@ -12,6 +12,8 @@ const FIGURE = [
   String.raw`${MONTH}\.? \d{1,2}\b`,
   String.raw`\d{1,2} ${MONTH}\b`,
   String.raw`\d{1,2}/\d{1,2}/\d{2,4}\b`,
+  // As contracts write it: "three percent (3%)", "forty-five (45) days"
+  String.raw`(?:[a-z]+[ -]){1,5}\([$€£]? ?\d[\d,.]*%?\)`,
 ].join("|");
 /** "no later than May 4", and not "I never paid the $500". */
 const BEGINS_WITH_FIGURE = new RegExp(

@@ -96,6 +96,8 @@ test.each([
   ["Invoice 2214 totals “$12,400.00”.", "$12,400.00"],
   ["Amendment No. 1 extends the notice period to “90 days”.", "90 days"],
   ["Brenner’s letter wants payment “no later than June 1”.", "no later than June 1"],
+  ["Under the amendment the rate is “three percent (3%)”.", "three percent (3%)"],
+  ["The amendment gives Brenner “forty-five (45) days”.", "forty-five (45) days"],
   // Somebody else's figures, or nobody's.
   ["The summons gives 21 days, not “28 days”."],
   ["If the notice gives “10 days”, it is void."],
@@ -106,6 +108,7 @@ test.each([
   ["Rule 12(a)(1) gives the defendant “21 days” after service of the summons."],
   ["In this Agreement, “30 days” means calendar days."],
   ["The agreement caps liability at five thousand dollars (the “$5,000 cap”)."],
+  ["We want “thirty (30) days” to cure."],
   ["Section 2.1 of the Agreement is amended by replacing “$412.50” with “$438.00”."],
   // Names of things, and words that a paper is said to lack.
   ["The lease has a “most favored nation” clause."],
