@@ -420,6 +420,26 @@ test("an outsider's computer tells of its checks only below an answer that they 
   expect(await as("lead").query(api.chats.listChats, { matterId })).toMatchObject([{ _id: chatId }]);
 });
 
+test("what a step was given, such as a note that only the firm reads, is told to nobody but whose turn it was", async () => {
+  const { as, chatId, ask } = await openChat();
+  const { assistantMessageId } = await ask("lead", "Remember that for the firm.");
+  const input = { tier: "firm", content: "We never go below 30 %." };
+  const toolEvents = [{ kind: "call" as const, id: "1", name: "remember", input }];
+  const reply = { assistantMessageId, content: text("Proposed."), toolEvents, status: "complete" as const };
+  await as("lead").mutation(api.chats.patchAssistantMessage, reply);
+  const paginationOpts = { numItems: 9, cursor: null };
+  const told = async (who: Person) => [
+    await as(who).query(api.chats.listMessages, { chatId }),
+    await as(who).query(api.chats.tail, { chatId, limit: 9 }),
+    (await as(who).query(api.chats.listMessagesPage, { chatId, paginationOpts })).page.reverse(),
+  ];
+  for (const messages of await told("lead")) expect(messages.at(-1)).toMatchObject({ toolEvents });
+  for (const messages of [...(await told("guest")), ...(await told("paralegal"))]) {
+    expect(messages.at(-1)).toMatchObject({ content: text("Proposed.") });
+    expect(JSON.stringify(messages)).not.toContain("30 %");
+  }
+});
+
 test("an account works in one place until it is claimed for another", async () => {
   const { as, ask } = await openChat();
   const home = { ...place, id: "device-9", label: "Mac desktop app" };

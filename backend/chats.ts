@@ -145,7 +145,7 @@ export const listMessages = query({
   args: { chatId: v.string() },
   handler: async (ctx, { chatId }) => {
     const chat = await findRecord(ctx, "read", "chats", chatId);
-    return chat ? (await newestMessages(ctx, chat._id)).messages.reverse().map(toChatMessage) : [];
+    return chat ? toChatMessages(ctx, (await newestMessages(ctx, chat._id)).messages.reverse()) : [];
   },
 });
 
@@ -158,7 +158,7 @@ export const listMessagesPage = query({
     const found = await messagesOf(ctx, chat._id)
       .order("desc")
       .paginate({ ...paginationOpts, maximumBytesRead });
-    return { ...found, page: found.page.map(toChatMessage) };
+    return { ...found, page: await toChatMessages(ctx, found.page) };
   },
 });
 
@@ -168,7 +168,7 @@ export const tail = query({
     const chat = await findRecord(ctx, "read", "chats", chatId);
     if (!chat) return [];
     const count = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_TAIL);
-    return (await newestMessages(ctx, chat._id, { count })).messages.reverse().map(toChatMessage);
+    return toChatMessages(ctx, (await newestMessages(ctx, chat._id, { count })).messages.reverse());
   },
 });
 
@@ -185,8 +185,19 @@ export const chatContext = query({
 const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
   ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", id));
 
-function toChatMessage({ orderAt, liveAt, filesRead, continuesId, isCutOff, checkedByUserId, ...shown }: Message) {
-  return { ...shown, createdAt: shown._creationTime };
+/**
+ * What a turn's steps were given is told only to whoever's turn it was: among it are notes of their own, and others, such
+ * as the firm's playbook, that the matter's guests may not read.
+ */
+async function toChatMessages(ctx: QueryCtx, messages: Message[]) {
+  const user = await currentUser(ctx);
+  return messages.map(
+    ({ orderAt, liveAt, filesRead, continuesId, isCutOff, checkedByUserId, toolEvents, ...shown }) => ({
+      ...shown,
+      ...(toolEvents && shown.authorUserId === user?._id && { toolEvents }),
+      createdAt: shown._creationTime,
+    }),
+  );
 }
 
 // Making, naming and removing chats
