@@ -582,3 +582,27 @@ test("a guest who saves what the firm has typed in their paper can't change it a
   expect([await save(), await codeOf(type(" But by mail.", "guest"))]).toEqual(["done", "FORBIDDEN"]);
   expect(await textOf()).toEqual(["MOTION", "We have paid. On May 1. In cash. No receipt was sent."]);
 });
+
+test("a guest reads a draft as it is since they came, and nothing that the firm had taken out of it before", async () => {
+  const { as, backend, people, matterId, syncId, read, submit, type, textOf } = await openDraft("Text.");
+  await type(" We would settle for less.");
+  await submit("lead", new Transform(await read()).delete(13, 39).steps);
+  vi.setSystemTime(Date.now() + 1000);
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "viewer" }));
+  const guest = as("stranger");
+  const shown = async (upTo?: number) => {
+    const { version, content = "" } = (await guest.query(api.liveDrafts.getSnapshot, { syncId, upTo })) ?? {};
+    return [version, paperSchema.nodeFromJSON(JSON.parse(content)).lastChild?.textContent];
+  };
+  const stepsAfter = async (after: number) => (await guest.query(api.liveDrafts.getSteps, { syncId, after })).steps;
+  expect(await textOf()).toEqual(["MOTION", "Text."]);
+  expect([await shown(), await shown(1)]).toEqual([
+    [2, "Text."],
+    [2, "Text."],
+  ]);
+  vi.setSystemTime(Date.now() + 1000);
+  await type(" We rely on Rule 4.");
+  expect([await stepsAfter(-9), await stepsAfter(1)]).toEqual([[], []]);
+  expect(await stepsAfter(2)).toEqual([expect.stringContaining("Rule 4")]);
+  expect(await shown()).toEqual([3, "Text. We rely on Rule 4."]);
+});

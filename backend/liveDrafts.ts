@@ -12,7 +12,7 @@ import type { ParagraphLook } from "../shared/editor/word-look";
 import { countNumbers } from "../shared/editor/word-numbering";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { findRecord, requireRecord, requireUser } from "./access";
+import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
 import { type DraftState, draftState } from "./lib/drafts/draftState";
 import {
   appendSteps,
@@ -80,13 +80,24 @@ async function requireSync(ctx: MutationCtx, syncId: string): Promise<LiveDraft>
   return draft ? requireRecord(ctx, "contribute", draft._id) : notFound("This draft is no longer there.");
 }
 
-/** The whole document as it was some steps ago, at the latest at the version `upTo`. */
+/** When a guest came who came later than the draft: what was taken out of it until then was not for them. Else 0. */
+async function cameLaterAt(ctx: QueryCtx, { matterId, _creationTime }: LiveDraft): Promise<number> {
+  const matter = await ctx.db.get(matterId);
+  const { guestSince = 0 } = (matter && (await matterAccess(ctx, matter))) ?? {};
+  return guestSince > _creationTime ? guestSince : 0;
+}
+
+/** The whole document as it was some steps ago, at the latest at the version `upTo`; for later guests as it is now. */
 export const getSnapshot = query({
   args: { syncId: v.string(), upTo: v.optional(v.number()) },
   handler: async (ctx, { syncId, upTo }) => {
     const draft = await findSync(ctx, syncId, "read");
-    const snapshot =
-      draft && (await newestSnapshot(ctx, syncId, Math.min(upTo ?? draft.latestVersion, draft.latestVersion)));
+    if (!draft) return null;
+    const { latestVersion: version } = draft;
+    if (await cameLaterAt(ctx, draft)) {
+      return { version, content: JSON.stringify((await documentAt(ctx, syncId, version)).toJSON()) };
+    }
+    const snapshot = await newestSnapshot(ctx, syncId, Math.min(upTo ?? version, version));
     return snapshot && { version: snapshot.version, content: JSON.stringify(fromStored(JSON.parse(snapshot.content))) };
   },
 });
@@ -103,12 +114,15 @@ export const getSteps = query({
   args: { syncId: v.string(), after: v.number() },
   handler: async (ctx, { syncId, after }) => {
     const draft = await findSync(ctx, syncId, "read");
-    return draft ? stepsAfter(ctx, draft, after) : { steps: [], clientIds: [] };
+    return draft ? stepsAfter(ctx, draft, after, await cameLaterAt(ctx, draft)) : NO_STEPS;
   },
 });
 
-async function stepsAfter(ctx: QueryCtx, { syncId, latestVersion: latest }: LiveDraft, after: number) {
+const NO_STEPS = { steps: [], clientIds: [] };
+
+async function stepsAfter(ctx: QueryCtx, { syncId, latestVersion: latest }: LiveDraft, after: number, since = 0) {
   const rows = await stepsBetween(ctx, syncId, after, Math.min(latest, after + STEPS_AT_ONCE));
+  if (rows.some(({ _creationTime }) => _creationTime <= since)) return NO_STEPS;
   return { steps: rows.map(({ step }) => step), clientIds: rows.map(({ clientId }) => clientId) };
 }
 
