@@ -606,3 +606,16 @@ test("a guest reads a draft as it is since they came, and nothing that the firm 
   expect(await stepsAfter(2)).toEqual([expect.stringContaining("Rule 4")]);
   expect(await shown()).toEqual([3, "Text. We rely on Rule 4."]);
 });
+
+test("what a check had found in words that were taken out is kept for a restored version, and shown to nobody", async () => {
+  const { as, backend, documentId, read, submit, save } = await openDraft("We ask for more. [FLOOR: 120,000]");
+  const item = { pattern: "blank", match: "[FLOOR: 120,000]", unit: 2, unitKind: "paragraph" as const, snippet: "" };
+  const reviewFlags = { scanned: true, citationsSwept: true, count: 1, scannedAt: 1, items: [item] };
+  await backend.run((ctx) => ctx.db.patch(documentId, { reviewFlags }));
+  await submit("lead", new Transform(await read()).delete(25, 42).steps);
+  await save();
+  const flags = (await backend.run((ctx) => ctx.db.get(documentId)))?.reviewFlags;
+  expect(flags).toMatchObject({ count: 0, items: [], mended: [item] });
+  const shown = await as("guest").query(api.documents.get, { documentId });
+  expect(shown?.reviewFlags).toEqual({ ...reviewFlags, count: 0, items: [] });
+});

@@ -16,7 +16,13 @@ export type DocumentRow = Doc<"documents">;
 
 export function toDocumentRecord(document: DocumentRow) {
   const { storageKey, sidecar, unlockTries, unlockDeclined, ingestJob, renditionJob, diskPlace, ...shown } = document;
-  return { ...shown, createdAt: document._creationTime };
+  const { reviewFlags } = document;
+  return {
+    ...shown,
+    // Words that edits took out are kept for a version that brings them back, and not for whoever came later.
+    ...(reviewFlags && { reviewFlags: { ...reviewFlags, mended: undefined } }),
+    createdAt: document._creationTime,
+  };
 }
 
 export function toLiteRow(document: DocumentRow) {
