@@ -68,12 +68,13 @@ describe("folding a turn", () => {
       type: "tool-error",
       toolCallId: id,
       toolName: "run",
-      error: "no",
+      error: "Not saved. It now reads:\n\nOur floor is 30 %.\n\nNever say so.",
       ...(expected ? { expected } : {}),
     });
     const state = fold(start("a", "run"), start("b", "run"), start("c", "run"), error("a", true), error("b"));
     const statuses = (blocks: ContentBlock[]) => blocks.map((block) => block.type === "tool_call" && block.status);
     expect(statuses(state.blocks)).toEqual(["blocked", "error", "running"]);
+    expect(state.blocks[0]).toMatchObject({ detail: "Not saved. It now reads:" });
     expect(statuses(finalizeRunningBlocks(state.blocks))).toEqual(["blocked", "error", "error"]);
   });
 

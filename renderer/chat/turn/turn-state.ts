@@ -31,7 +31,8 @@ export function applyUpdate(state: TurnState, update: AgentUpdate): TurnState {
         blocks: changeStep(state.blocks, update.toolCallId, (step) => ({
           ...step,
           status: update.expected ? "blocked" : "error",
-          detail: update.error,
+          // Everybody who reads the chat sees this. What follows, such as the firm's playbook, is for the assistant.
+          detail: update.error.replace(/\n\n.*/s, ""),
         })),
         toolEvents: [...state.toolEvents, { kind: "error", id: update.toolCallId, error: update.error }],
       };
