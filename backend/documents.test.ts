@@ -1232,6 +1232,31 @@ test("a scan that is read long after the other papers gets into the map as well"
   expect((await map())?.timeline).toContainEqual(expect.objectContaining({ date: "Jan 8, 2024" }));
 });
 
+test("the map stops telling of a file that was deleted, even of the last one and of one that was put aside before", async () => {
+  const { as, matterId, settle, upload, list } = await openFiles();
+  for (const name of ["Confession.txt", "Lease.txt", "Order.txt"]) {
+    text = { pages: [`${name}\nSigned March 3, 2026`], pageCount: 1 };
+    await upload("lead", name);
+  }
+  await settle();
+  const told = async () => {
+    const map = await as("lead").query(api.intake.matterMap.getMatterMap, { matterId });
+    return map?.timeline?.map(({ label }) => label).sort();
+  };
+  expect(await told()).toEqual(["Confession.txt", "Lease.txt", "Order.txt"]);
+  const remove = async (name: string) => {
+    const documentId = (await list()).find(({ filename }) => filename === name)?._id as Id<"documents">;
+    if (name === "Lease.txt")
+      await as("lead").mutation(api.documents.setArchived, { matterId, documentIds: [documentId], archived: true });
+    await as("lead").mutation(api.documents.remove, { documentId });
+    await settle();
+    return told();
+  };
+  expect(await remove("Confession.txt")).toEqual(["Lease.txt", "Order.txt"]);
+  expect(await remove("Lease.txt")).toEqual(["Order.txt"]);
+  expect(await remove("Order.txt")).toEqual([]);
+});
+
 test("the map of a large matter begins with its pleadings, whenever they came", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   text = { pages: ["INVOICE\nInvoice No. 7\nTotal due: $40.00"], pageCount: 1 };

@@ -23,6 +23,7 @@ import {
   requireRecord,
   requireUser,
 } from "./access";
+import { noteGoneFromMap } from "./intake/mapMaker";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
 import { hadLetter, leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
 import {
@@ -703,6 +704,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
   } else await requireRecord(ctx, "erase", id);
   await refuseWhileWritten(ctx, id);
   await removeDocument(ctx, document);
+  await noteGoneFromMap(ctx, document);
   return document;
 }
 

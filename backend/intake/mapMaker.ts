@@ -43,6 +43,13 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
   }
 }
 
+/** Called when a document was deleted: whoever may look at the map would go on reading what stood in it. */
+export async function noteGoneFromMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
+  // What had been put aside before may still be told of.
+  const before = { ...document, archivedAt: undefined };
+  if (before.matterId && (await findMap(ctx, before.matterId))) await noteForMap(ctx, before);
+}
+
 /** A reading that was cut off doesn't hold up the next one for ever. */
 const isBeingMade = ({ requestedAt = 0 }: Doc<"matterMaps">): boolean => requestedAt > Date.now() - PATIENCE_MS;
 
