@@ -557,6 +557,29 @@ test("a guest's older file comes into no folder in the place of the firm's", asy
   expect([await archive(false), await move("lead", "Leases")]).toEqual(["INVALID", "done"]);
 });
 
+test("nobody reads in lists how a paper began before it was locked with a password, or became a picture", async () => {
+  const { as, matterId, settle, generate, list } = await openFiles();
+  const told = async () => {
+    const [rows, manifests] = [
+      await list(),
+      await as("guest").query(api.manifests.listForMatter, { matterId, cursor: "" }),
+    ];
+    return JSON.stringify([rows, manifests]).includes("120,000");
+  };
+  const open = { pages: ["Our client would take $120,000."], pageCount: 1 };
+  const closed = [{ code: "password_locked" }, { pages: [""], pageCount: 1 }];
+  for (const later of closed) {
+    text = open;
+    await generate("Offer.docx");
+    await settle();
+    expect(await told()).toBe(true);
+    text = later;
+    await generate("Offer.docx");
+    await settle();
+    expect(await told()).toBe(false);
+  }
+});
+
 test("a file that never reached the storage is not on file", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
   contentHash = undefined;

@@ -28,7 +28,7 @@ import {
   splitPages,
 } from "./lib/reading/readingService";
 import { watchWork } from "./lib/reading/startReading";
-import { addManifest } from "./lib/reading/storeManifest";
+import { addManifest, dropManifest } from "./lib/reading/storeManifest";
 import { recordWork } from "./lib/recordWork";
 import { createPageReader } from "./lib/textPages";
 import { documentStatus, fileType } from "./schema/documents";
@@ -217,14 +217,15 @@ const CLEARED = {
 export const settle = internalMutation({
   args: { ...step, status: documentStatus, detail: maybeText, pageCount: maybeNumber },
   handler: async (ctx, { detail: statusDetail, pageCount, status, ...args }) => {
-    await noteReading(ctx, args, { ...CLEARED, status, statusDetail, ...(pageCount !== undefined && { pageCount }) });
+    const patch = { ...CLEARED, status, statusDetail, ...(pageCount !== undefined && { pageCount }) };
+    await noteWordless(ctx, args, patch);
   },
 });
 
 export const fail = internalMutation({
   args: { ...step, reason: v.string() },
   handler: async (ctx, { reason, ...args }) => {
-    await noteReading(ctx, args, FAILURES[reason as ExtractionFailure]);
+    await noteWordless(ctx, args, FAILURES[reason as ExtractionFailure]);
   },
 });
 
@@ -267,6 +268,10 @@ export async function noteReading(
   const changed = await ctx.db.get(args.documentId);
   if (changed && !changed.status.startsWith("processing")) await afterReading(ctx, changed);
   return changed;
+}
+
+async function noteWordless(ctx: MutationCtx, args: Step, patch: Partial<Doc<"documents">>): Promise<void> {
+  if (await noteReading(ctx, args, patch)) await dropManifest(ctx, args.documentId);
 }
 
 async function afterReading(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
@@ -419,7 +424,7 @@ export const finish = internalMutation({
     const pages = await firstWords(ctx, args.documentId);
     if (pages.length === 0) {
       const statusDetail = whyWithoutText(before);
-      return void (await noteReading(ctx, args, { ...CLEARED, status: "ready", statusDetail, pageCount }));
+      return noteWordless(ctx, args, { ...CLEARED, status: "ready", statusDetail, pageCount });
     }
     const found = proposalsFor(before, pages);
     const statusDetail = isMailbox(before.filename, pages) ? MAILBOX : undefined;
