@@ -607,6 +607,17 @@ test("a guest reads a draft as it is since they came, and nothing that the firm 
   expect(await shown()).toEqual([3, "Text. We rely on Rule 4."]);
 });
 
+test("a guest doesn't read in a draft what a file that the editor can't take up had replaced before they came", async () => {
+  const { as, backend, people, matterId, syncId, generate, state } = await openDraft("We would settle for less.");
+  const member = { matterId, userId: people.stranger, role: "viewer" as const };
+  await generate({});
+  expect(await state()).toMatchObject({ externalVersion: { held: "no-structure" } });
+  vi.setSystemTime(Date.now() + 1000);
+  await backend.run((ctx) => ctx.db.insert("projectMembers", member));
+  const reads = async (person: Person) => (await as(person).query(api.liveDrafts.getSnapshot, { syncId })) !== null;
+  expect([await reads("lead"), await reads("guest"), await reads("stranger")]).toEqual([true, true, false]);
+});
+
 test("what a check had found in words that were taken out is kept for a restored version, and shown to nobody", async () => {
   const { as, backend, documentId, read, submit, save } = await openDraft("We ask for more. [FLOOR: 120,000]");
   const item = { pattern: "blank", match: "[FLOOR: 120,000]", unit: 2, unitKind: "paragraph" as const, snippet: "" };
