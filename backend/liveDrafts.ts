@@ -31,7 +31,6 @@ import { loadExternal, receiveExternal } from "./lib/drafts/externalVersions";
 import { hasUnsavedEdits, noteSavedAgain, noteSavedAt } from "./lib/drafts/unsavedEdits";
 import { readOldImport } from "./lib/drafts/wordReadings";
 import { invalid, notFound } from "./lib/errors";
-import { versionsToRead } from "./lib/guests/versionsToRead";
 import { mutation } from "./lib/mutation";
 
 const ofDocument = { documentId: v.id("documents") };
@@ -88,14 +87,6 @@ async function cameLaterAt(ctx: QueryCtx, { matterId, _creationTime }: LiveDraft
   return guestSince > _creationTime ? guestSince : 0;
 }
 
-/** Whether the draft still says what a newer file had replaced, which the editor can't take up, before the guest came. */
-async function wasReplacedBefore(ctx: QueryCtx, draft: LiveDraft): Promise<boolean> {
-  if (draft.externalVersion?.held !== "no-structure") return false;
-  const document = await ctx.db.get(draft.documentId);
-  const versions = document ? await versionsToRead(ctx, document) : [];
-  return !versions.some(({ _id }) => _id === draft.baseVersionId);
-}
-
 /** The whole document as it was some steps ago, at the latest at the version `upTo`; for later guests as it is now. */
 export const getSnapshot = query({
   args: { syncId: v.string(), upTo: v.optional(v.number()) },
@@ -104,7 +95,8 @@ export const getSnapshot = query({
     if (!draft) return null;
     const { latestVersion: version } = draft;
     if (await cameLaterAt(ctx, draft)) {
-      if (await wasReplacedBefore(ctx, draft)) return null;
+      // Windows show the newer file, which the editor can't take up. What it replaced may not have been for them.
+      if (draft.externalVersion?.held === "no-structure") return null;
       return { version, content: JSON.stringify((await documentAt(ctx, syncId, version)).toJSON()) };
     }
     const snapshot = await newestSnapshot(ctx, syncId, Math.min(upTo ?? version, version));
