@@ -1,5 +1,5 @@
 import { Fragment, type Node, Slice } from "@tiptap/pm/model";
-import { AttrStep, ReplaceStep, type Step } from "@tiptap/pm/transform";
+import { AttrStep, ReplaceAroundStep, ReplaceStep, type Step } from "@tiptap/pm/transform";
 import { isSameShape, isSimilar, pairBlocks } from "./align-blocks";
 import { differences } from "./difference";
 import { isSameValue } from "./merge";
@@ -24,7 +24,7 @@ function moveBlocks(steps: Step[], before: readonly Node[], after: readonly Node
     const [from, to] = findMoved(blocks, after) ?? [];
     if (from === undefined || to === undefined) break;
     const [start, middle, end] = from < to ? [from, from + 1, to] : [to, from, from + 1];
-    const placeOf = (index: number) => blocks.slice(0, index).reduce((sum, block) => sum + block.nodeSize, 0);
+    const placeOf = (index: number) => sizeOf(blocks.slice(0, index));
     steps.push(new SwapStep(placeOf(start), placeOf(middle), placeOf(end)));
     blocks = [
       ...blocks.slice(0, start),
@@ -54,7 +54,53 @@ function findMoved(before: readonly Node[], after: readonly Node[]): [number, nu
   return undefined;
 }
 
-function replaceBlocks(steps: Step[], start: number, before: readonly Node[], after: readonly Node[]): void {
+/**
+ * Lists whose lines have become paragraphs give up their frames only, as when a Word file is read again that was saved
+ * with a new list: whoever writes in one of the lines stays there.
+ */
+function openLists(steps: Step[], start: number, before: readonly Node[], after: readonly Node[]): readonly Node[] {
+  if (!before.some(isList)) return before;
+  const gone = new Set(pairBlocks(before, after).flatMap((pair) => (pair.before && !pair.after ? pair.before : [])));
+  let position = start;
+  return before.flatMap((block) => {
+    const isOpened = gone.has(block) && isList(block) && hasInARow(after, linesOf(block));
+    const blocks = isOpened ? linesOf(block) : [block];
+    if (isOpened) openList(steps, position, block);
+    position += sizeOf(blocks);
+    return blocks;
+  });
+}
+
+const isList = ({ type }: Node): boolean => type.name === "orderedList" || type.name === "bulletList";
+
+const linesOf = (list: Node): Node[] =>
+  list.children.flatMap((item) => item.children.flatMap((block) => (isList(block) ? linesOf(block) : [block])));
+
+const sizeOf = (blocks: readonly Node[]): number => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+
+const hasInARow = (blocks: readonly Node[], lines: readonly Node[]): boolean =>
+  blocks.some((_, start) =>
+    lines.every((line, index) => {
+      const block = blocks[start + index];
+      return block?.type === line.type && block.textContent === line.textContent;
+    }),
+  );
+
+/** Joins all items into one, and takes it out of the list. */
+function openList(steps: Step[], position: number, list: Node): void {
+  let end = position + 2;
+  list.children.forEach((item, index) => {
+    if (index > 0) steps.push(new ReplaceStep(end, end + 2, Slice.empty));
+    for (const block of item.children) {
+      if (isList(block)) openList(steps, end, block);
+      end += sizeOf(isList(block) ? linesOf(block) : [block]);
+    }
+  });
+  steps.push(new ReplaceAroundStep(position, end + 2, position + 2, end, Slice.empty, 0, true));
+}
+
+function replaceBlocks(steps: Step[], start: number, old: readonly Node[], after: readonly Node[]): void {
+  const before = openLists(steps, start, old, after);
   let position = start;
   // What goes and what comes in its place are one step: a document or list is never without a block.
   let gone = 0;

@@ -71,3 +71,21 @@ test("of two opposite decisions on one proposal the first one holds", () => {
   expect(accepted.maybeStep(late).failed).toBeTruthy();
   expect(accepted.doc.textContent).toBe("new");
 });
+
+test("a list that was read again as paragraphs leaves everybody where they write", () => {
+  const item = (...content: object[]) => ({ type: "listItem", content });
+  const inner = { type: "bulletList", content: [item(paragraph("signed")), item(paragraph("dated"))] };
+  const list = { type: "orderedList", content: [item(paragraph("Lease"), inner), item(paragraph("Photographs"))] };
+  const doc = docOf(paragraph("Enclosures:"), list, paragraph("Yours"));
+  const lines = ["Lease", "signed", "dated", "Photographs"];
+  const read = lines.map((text) => ({ ...paragraph(text), attrs: { look: { of: 0, left: 36 } } }));
+  const wanted = docOf(paragraph("Enclosures:"), ...read, paragraph("Yours"));
+  const change = new Transform(doc);
+  for (const step of replaceDocument(doc, wanted)) change.step(step);
+  expect(change.doc.toJSON()).toEqual(wanted.toJSON());
+  doc.descendants((node, position) => {
+    if (!node.isText) return;
+    const place = change.doc.resolve(change.mapping.map(position + node.nodeSize, -1));
+    expect([place.parent.textContent, place.parentOffset]).toEqual([node.text, node.nodeSize]);
+  });
+});
