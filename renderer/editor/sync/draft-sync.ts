@@ -4,7 +4,6 @@
  */
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
-import { keepCaret } from "./caret-in-rebuilt-text";
 import { putBack, swallowedWords } from "./words-in-deleted-text";
 import "./undo-and-rebase";
 import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
@@ -57,7 +56,6 @@ export function createDraftSync(options: {
     const { schema } = before;
     const parsed = steps.map((step) => Step.fromJSON(schema, JSON.parse(step)));
     const transaction = receiveTransaction(before, parsed, clientIds, { mapSelectionBackward: true });
-    keepCaret(transaction, before.selection);
     const own = sendableSteps(before);
     const firstOfOthers = clientIds.findIndex((id) => id !== own?.clientID);
     const confirmed = firstOfOthers < 0 ? clientIds.length : firstOfOthers;
