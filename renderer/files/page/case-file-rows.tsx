@@ -29,6 +29,7 @@ export const COLUMNS =
 const WIDE = "hidden @min-[900px]:block";
 const NARROW = "@min-[900px]:hidden";
 const INDENT_PX = 30;
+const FROM_WEB = "A public web page filed from the Search tab — third-party content, captured and fingerprinted";
 
 export type RowContext = {
   selection: Ticks;
@@ -50,10 +51,13 @@ export function CfFileRow(props: {
 }) {
   const { doc, context } = props;
   const { _id, filename, title = filename, evidenceStatus } = doc;
+  const say = useSay();
   const note = statusNote(doc, detailFor(context.progress, doc));
   const stamp = typeStamp(doc, doc.documentClass);
   const added = props.hasTwin ? formatMoment(doc.createdAt) : formatDate(doc.createdAt);
   const facts = [props.pathLabel, added, doc.title && filename].filter(Boolean);
+  // The name's button covers the row, so that its title is what shows wherever somebody points.
+  const explained = [title, note && say(note.title), doc.source === "web_capture" && FROM_WEB].filter(Boolean);
   const isPreviewed = _id === context.previewId;
   return (
     <ListRow
@@ -69,7 +73,7 @@ export function CfFileRow(props: {
           <button
             type="button"
             dir="auto"
-            title={title}
+            title={explained.join("\n")}
             onClick={() => context.openDoc(_id)}
             className="opens truncate text-left"
           >
@@ -80,11 +84,7 @@ export function CfFileRow(props: {
             {note && <Status note={note} className={`${NARROW} max-w-40 flex-none`} />}
             <span className="contents @max-sm:hidden">
               {needsTitle(doc) && <Stamp tone="plain">Needs title</Stamp>}
-              {doc.source === "web_capture" && (
-                <span title="A public web page filed from the Search tab — third-party content, captured and fingerprinted">
-                  <Stamp tone="navy">Web</Stamp>
-                </span>
-              )}
+              {doc.source === "web_capture" && <Stamp tone="navy">Web</Stamp>}
               {evidenceStatus === "evidence" && <Stamp tone="green">Evid</Stamp>}
               {evidenceStatus === "not_usable" && <Stamp tone="slate">N/U</Stamp>}
             </span>
@@ -112,14 +112,9 @@ export function CfFileRow(props: {
   );
 }
 
-function Status({ note, className }: { note: Note & { isBad?: boolean }; className: string }) {
-  const say = useSay();
-  return (
-    <span title={say(note.title)} className={`block truncate ${CAPS} ${note.isBad ? "text-danger!" : ""} ${className}`}>
-      {note.tag}
-    </span>
-  );
-}
+const Status = ({ note, className }: { note: Note & { isBad?: boolean }; className: string }) => (
+  <span className={`block truncate ${CAPS} ${note.isBad ? "text-danger!" : ""} ${className}`}>{note.tag}</span>
+);
 
 export function CfFolderRow(props: {
   folder: FolderNode<LiteDoc>;
