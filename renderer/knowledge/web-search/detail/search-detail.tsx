@@ -26,6 +26,9 @@ const STARTED = new Intl.DateTimeFormat("en-US", {
   minute: "2-digit",
 });
 
+/** Beside an open document each line ends with dots, and not in the middle of a letter. */
+const FACT = "block min-w-0 wrap-anywhere group-data-beside/page:truncate";
+
 type SearchDetailProps = Pick<SectionPageProps, "onOpenWebResult" | "webResultId"> & {
   search: Investigation;
   searchCount: number;
@@ -57,19 +60,21 @@ export function SearchDetail({ search, searchCount, hasFailed, canRun, onNewSear
         title={<span title={search.goal}>{search.title}</span>}
         facts={
           <>
-            <span className="block wrap-anywhere">
+            <span className={FACT}>
               You asked <span className="text-soft">“{search.goal}”</span>
             </span>
             {search.refinements.length > 0 && (
-              <span className="block wrap-anywhere">
+              <span className={FACT}>
                 Refined <span className="text-soft">{search.refinements.join(" · ")}</span>
               </span>
             )}
-            <span className="flex flex-wrap items-center gap-x-2">
-              Started {STARTED.format(search.createdAt)}
-              {visible &&
-                found &&
-                ` · ${counted(visible.length, "search", "searches")} · ${counted(tally.all, "page")} found`}
+            <span className="flex flex-wrap items-center gap-x-2 group-data-beside/page:flex-nowrap">
+              <span className={FACT}>
+                Started {STARTED.format(search.createdAt)}
+                {visible &&
+                  found &&
+                  ` · ${counted(visible.length, "search", "searches")} · ${counted(tally.all, "page")} found`}
+              </span>
               {search.status === "stopped" && canRun ? (
                 <ResumeButton disabled={steering.isBusy} onClick={steering.resume} />
               ) : (
