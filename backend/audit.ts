@@ -1,8 +1,8 @@
-/** A matter's and a party's log: who did what and when. Guests see only what happened to papers and chats. */
+/** A matter's and a party's log: who did what and when. Guests see only what happened to papers and chats since they came. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { createMayOpen, findRecord, isGuest } from "./access";
+import { createMayOpen, findRecord } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { FEW } from "./lib/fewRows";
 import { activityOnMatter, newestOn, placeBelow } from "./lib/firmActivity";
@@ -18,8 +18,7 @@ export const listForMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const place = matter && (await placeBelow(ctx, olderThan));
     if (!place) return [];
-    const isOutside = await isGuest(ctx, matter);
-    const entries = await activityOnMatter(ctx, matter._id, clamp(limit), isOutside, place);
+    const entries = await activityOnMatter(ctx, matter, clamp(limit), place);
     return Promise.all(entries.map((entry) => toAuditEntry(ctx, entry)));
   },
 });

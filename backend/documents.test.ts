@@ -196,12 +196,13 @@ test("whoever only looks at files pushes nothing out of the matter's log that ot
   const { backend, as, people, organizationId, matterId } = await openFiles();
   const log = { organizationId, matterId, metadata: { filename: "Lease.pdf" } };
   await backend.run(async (ctx) => {
-    await ctx.db.insert("auditEntries", { ...log, action: "doc.delete", actorUserId: people.paralegal, timestamp: 1 });
-    const look = { ...log, action: "doc.open", actorUserId: people.guest };
+    const add = (place: number, entry: Pick<Doc<"auditEntries">, "action" | "actorUserId" | "isLook">) =>
+      ctx.db.insert("auditEntries", { ...log, ...entry, timestamp: Date.now() + place });
+    await add(1, { action: "doc.delete", actorUserId: people.paralegal });
+    const look = { action: "doc.open", actorUserId: people.guest };
     // An earlier version of the application kept the first ones among what was done.
-    for (let timestamp = 2; timestamp < 20; timestamp++) await ctx.db.insert("auditEntries", { ...look, timestamp });
-    for (let timestamp = 20; timestamp < 4000; timestamp++)
-      await ctx.db.insert("auditEntries", { ...look, timestamp, isLook: true });
+    for (let place = 2; place < 20; place++) await add(place, look);
+    for (let place = 20; place < 4000; place++) await add(place, { ...look, isLook: true });
   });
   for (const who of ["lead", "guest"] as const) {
     const shown = await as(who).query(api.audit.listForMatter, { matterId, limit: 50 });
@@ -1170,6 +1171,47 @@ test("a guest reads no version that the firm had replaced before it let them in"
     await download("stranger", second),
     await download("lead", first),
   ]).toEqual(["NOT_FOUND", "done", "done"]);
+});
+
+test("a guest reads in no log what the firm had deleted before it let them in", async () => {
+  const { backend, as, people, matterId, settle, generate } = await openFiles();
+  const lead = as("lead");
+  const leaveTraces = async (name: string) => {
+    // A chat bears its first question as its name.
+    const chatId = await lead.mutation(api.chats.createChat, { matterId });
+    await lead.mutation(api.chats.queueUserMessage, { chatId, content: name });
+    await lead.mutation(api.chats.deleteChat, { chatId });
+    await generate(`Generated Documents/${name}.docx`);
+    await settle();
+    const documentId = (await lead.query(api.documents.listGenerated, { matterId }))[0]?._id as Id<"documents">;
+    await lead.mutation(api.documents.markViewed, { documentId });
+    await lead.mutation(api.documents.deleteDocument, { documentId });
+    vi.setSystemTime(Date.now() + 1000);
+  };
+  await leaveTraces("Weak points");
+  const ownId = await backend.run(async (ctx) => {
+    const userId = people.stranger;
+    await ctx.db.insert("projectMembers", { matterId, userId, role: "viewer" });
+    const own = { name: "Own", isPersonal: true, ownerUserId: userId, slug: "own", edition: "firm" as const };
+    const organizationId = await ctx.db.insert("organizations", own);
+    await ctx.db.insert("organizationMembers", { organizationId, userId, role: "owner", status: "active" });
+    return organizationId;
+  });
+  vi.setSystemTime(Date.now() + 1000);
+  await leaveTraces("Exhibit list");
+
+  const guest = as("stranger");
+  const log = { matterId, limit: 50 };
+  const [newest] = await guest.query(api.audit.listForMatter, log);
+  const read = [
+    await guest.query(api.audit.listForMatter, log),
+    await guest.query(api.audit.listForMatter, { ...log, olderThan: newest?._id }),
+    await guest.query(api.home.activityAll, { organizationId: ownId }),
+  ];
+  for (const entries of [...read, await lead.query(api.audit.listForMatter, log)])
+    expect(JSON.stringify(entries)).toContain("Exhibit list");
+  expect(JSON.stringify(read)).not.toContain("Weak points");
+  expect(JSON.stringify(await lead.query(api.audit.listForMatter, log))).toContain("Weak points");
 });
 
 test("the assistant reads what somebody has typed and not saved yet", async () => {

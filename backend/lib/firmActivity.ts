@@ -1,8 +1,8 @@
-/** Whose activity a person sees: on matters they may read. Guests see only papers and chats. */
+/** Whose activity a person sees: on matters they may read. Guests see only papers and chats, since they came. */
 import type { FilterBuilder, NamedTableInfo } from "convex/server";
 import type { DataModel, Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
-import { currentUser, findOrg, isOfFirm, matterAccess, matterScope } from "../access";
+import { currentUser, findOrg, isOfFirm, type MatterAccess, matterAccess, matterScope } from "../access";
 import { mattersAsGuest } from "./guests/mattersAsGuest";
 import { nameInLog } from "./namesakes";
 import { isOnlyLook } from "./writeAudit";
@@ -44,19 +44,22 @@ const roomBeside = (others: number, limit: number, place: Place) =>
   place === TOP ? Math.max(limit / 2, limit - others) : limit;
 
 /**
+ * Since when the caller reads the log. It goes on naming files that the firm had deleted before it let a guest in, and
+ * chats by their first question.
+ */
+const startOfLog = ({ guestSince = 0 }: Partial<MatterAccess>): number => Math.floor(guestSince);
+
+/**
  * A matter's newest entries, for its guests as far as they may see them. Files that people open take half of the list, or
  * what is left of it: whoever may only look must not push out what others have changed.
  */
-export async function activityOnMatter(
-  ctx: QueryCtx,
-  matterId: string,
-  limit: number,
-  isGuest: boolean,
-  place: Place,
-): Promise<Entry[]> {
-  const isShown = (entry: Entry) => !isGuest || isForGuests(entry);
-  const done = await newestShown(ctx, matterId, limit, isShown, place);
-  const looks = (await newestOn(ctx, matterId, true, place).take(limit)).filter(isShown);
+export async function activityOnMatter(ctx: QueryCtx, matter: Matter, limit: number, place: Place): Promise<Entry[]> {
+  const access = await matterAccess(ctx, matter);
+  if (!access) return [];
+  const since = startOfLog(access);
+  const isShown = (entry: Entry) => access.source !== "guest" || isForGuests(entry);
+  const done = await newestShown(ctx, matter._id, limit, isShown, place, since);
+  const looks = (await newestOn(ctx, matter._id, true, place, since).take(limit)).filter(isShown);
   let room = roomBeside(done.filter((entry) => !isOnlyLook(entry)).length, limit, place);
   return [...done, ...looks]
     .sort(newestFirst)
@@ -65,10 +68,12 @@ export async function activityOnMatter(
 }
 
 /** What was done there, or only looked at. */
-export const newestOn = (ctx: QueryCtx, matterId: string, isLook?: true, place = TOP) =>
+export const newestOn = (ctx: QueryCtx, matterId: string, isLook?: true, place = TOP, since = 0) =>
   ctx.db
     .query("auditEntries")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("isLook", isLook).lte("timestamp", place.timestamp))
+    .withIndex("by_matter", (q) =>
+      q.eq("matterId", matterId).eq("isLook", isLook).gte("timestamp", since).lte("timestamp", place.timestamp),
+    )
     .order("desc")
     .filter(isBelow(place));
 
@@ -78,10 +83,11 @@ async function newestShown(
   limit: number,
   isShown: (entry: Entry) => boolean,
   place: Place,
+  since: number,
 ): Promise<Entry[]> {
   const shown: Entry[] = [];
   let looked = 0;
-  for await (const entry of newestOn(ctx, matterId, undefined, place)) {
+  for await (const entry of newestOn(ctx, matterId, undefined, place, since)) {
     if (isShown(entry)) shown.push(entry);
     if (shown.length === limit || ++looked === MOST_ON_MATTER) break;
   }
@@ -104,7 +110,8 @@ export async function activityOf(
   const elsewhere = places.filter((matter) => matter.organizationId !== organizationId);
   const ofOthers = elsewhere.map(async (matter) => {
     const isShown = (entry: Entry) => isForGuests(entry) && isForHome(entry);
-    const entries = await newestShown(ctx, matter._id, limit, isShown, place);
+    const since = startOfLog((await matterAccess(ctx, matter, user)) ?? {});
+    const entries = await newestShown(ctx, matter._id, limit, isShown, place, since);
     return entries.map((entry) => ({ entry, matter }));
   });
   const byTime = (a: Found, b: Found) => newestFirst(a.entry, b.entry);
@@ -131,7 +138,7 @@ async function activityOfFirm(
   const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
   const scope = await matterScope(ctx, organizationId);
   const own = new Set<string>([...(scope === "all" ? [] : scope), ...sharedMatters.map(({ _id }) => _id)]);
-  const open = new Map<string, { matter: Matter; isGuest: boolean } | undefined>();
+  const open = new Map<string, { matter: Matter; isGuest: boolean; since: number } | undefined>();
   const shown: Found[] = [];
   const entries = ctx.db
     .query("auditEntries")
@@ -150,7 +157,8 @@ async function activityOfFirm(
       if (scope !== "all" && !own.has(matterId) && entry.actorUserId !== user._id) continue;
       if (!open.has(matterId)) open.set(matterId, await readableMatter(matterId));
       const place = open.get(matterId);
-      if (place && (!place.isGuest || isForGuests(entry))) shown.push({ entry, matter: place.matter });
+      if (!place || entry.timestamp < place.since) continue;
+      if (!place.isGuest || isForGuests(entry)) shown.push({ entry, matter: place.matter });
     } else if ((entry.partyId && seesClients) || (isAdmin && isForAdmins(entry))) {
       shown.push({ entry, matter: undefined });
     }
@@ -161,7 +169,7 @@ async function activityOfFirm(
     const id = ctx.db.normalizeId("projects", matterId);
     const matter = id && (await ctx.db.get(id));
     const access = matter && (await matterAccess(ctx, matter, user));
-    return access ? { matter, isGuest: access.source === "guest" } : undefined;
+    return access ? { matter, isGuest: access.source === "guest", since: startOfLog(access) } : undefined;
   }
 }
 
