@@ -48,7 +48,10 @@ const SCANS_AT_ONCE = 8;
 
 const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
   password_locked: { status: "ready", passwordLocked: true, statusDetail: `${STORED_ONLY}password-protected` },
-  unsupported_type: { status: "ready", statusDetail: `${STORED_ONLY}this kind of file has no text to read` },
+  unsupported_type: {
+    status: "ready",
+    statusDetail: `${STORED_ONLY}files of this kind are not read. Unpack an archive to have its papers read.`,
+  },
   no_reader: {
     status: "error",
     errorMessage: "This form of file can't be read here. Save it as a PDF, and upload that.",

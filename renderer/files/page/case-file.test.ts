@@ -93,7 +93,13 @@ test.each([
   [{ fileType: "audio", statusDetail: "no speech detected in 3 minutes" }, "NO SPEECH"],
   [{ fileType: "pdf", statusDetail: "No speech detected" }, undefined],
   [{ status: "processing", passwordLocked: true }, undefined],
-  [{ fileType: "other", statusDetail: "Stored — this kind of file has no text to read" }, "NO TEXT"],
+  [
+    {
+      fileType: "other",
+      statusDetail: "Stored — files of this kind are not read. Unpack an archive to have its papers read.",
+    },
+    "NO TEXT",
+  ],
   [{ fileType: "image", statusDetail: "Stored — small image, not described" }, "NO TEXT"],
   [{ fileType: "other", statusDetail: "Raw text only — its messages are not taken apart" }, "RAW TEXT"],
 ] as [Partial<LiteDoc>, string | undefined][])("%o is marked %s", (facts, tag) =>
