@@ -61,6 +61,8 @@ test("a guest who works on a matter changes nothing that reaches beyond it", asy
   expect((await as("guest").query(api.documents.get, { documentId }))?.filename).toBe("Bylaws.pdf");
   expect(await Promise.all(changes(as("guest")).map(codeOf))).toEqual(Array(6).fill("FORBIDDEN"));
   expect(await Promise.all(changes(as("paralegal")).map(codeOf))).toEqual(Array(6).fill("done"));
+  // The folder that was linked just now has a name of its own on the paralegal's disk.
+  expect(JSON.stringify(await as("guest").query(api.projects.get, { matterId }))).not.toContain("Other case");
 });
 
 test("support staff come in by a grant, and each change of theirs is written down", async () => {

@@ -8,7 +8,8 @@ import { initials, isMember, nameOfUser, personName } from "./people";
 import { leadsInFirm, recordsOfClients } from "./placesOnMatters";
 
 export function toMatterRecord(matter: Doc<"projects">) {
-  const { statusBeforeDelete, deletedWithPartyId, createdByUserId, clientChosen, ...shown } = matter;
+  // Guests read it, too: how somebody calls the case's folder on their own disk is for nobody else.
+  const { statusBeforeDelete, deletedWithPartyId, createdByUserId, clientChosen, importSource, ...shown } = matter;
   // Until somebody has said that there is none, a matter is treated as holding health information.
   return { ...shown, createdAt: matter._creationTime, containsPhi: matter.phiStatus !== "none" };
 }
