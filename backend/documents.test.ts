@@ -1322,6 +1322,22 @@ test("the map stops telling of a file that was deleted, even of the last one and
   expect(await remove("Order.txt")).toEqual([]);
 });
 
+test("of however many files the map was made, it stops telling of a deleted one within a minute", async () => {
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
+  for (const name of ["Confession", "2", "3", "4", "5", "6", "7", "8", "9"]) {
+    text = { pages: [`${name}\nSigned March 3, 2026`], pageCount: 1 };
+    await upload("lead", `${name}.txt`);
+  }
+  await settle();
+  const told = async () => JSON.stringify(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId }));
+  expect(await told()).toContain("Confession");
+  const documentId = (await list()).find(({ filename }) => filename === "Confession.txt")?._id as Id<"documents">;
+  await as("lead").mutation(api.documents.remove, { documentId });
+  vi.advanceTimersByTime(60_000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(await told()).not.toContain("Confession");
+});
+
 test("the map of a large matter begins with its pleadings, whenever they came", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   text = { pages: ["INVOICE\nInvoice No. 7\nTotal due: $40.00"], pageCount: 1 };

@@ -27,14 +27,17 @@ const MAX_PAPER_PAGES = 200;
 
 const matter = { matterId: v.id("projects") };
 
-/** Called when a document of a matter has been read. */
-export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
+/** In files. A few new ones can wait for hours until they are in the map; what was taken away can't. */
+const MORE_THAN_ALL = 1_000_000;
+
+/** Called when a document of a matter has been read. `weight`: as how many new files it counts. */
+export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">, weight = 1): Promise<void> {
   const { matterId } = document;
   if (!matterId || !isOfCase(document) || document.status !== "ready") return;
   if ((await ctx.db.get(matterId))?.status === "draft") return;
   const map = await findMap(ctx, matterId);
   if (map) {
-    const readSince = (map.readSince ?? 0) + 1;
+    const readSince = (map.readSince ?? 0) + weight;
     await ctx.db.patch(map._id, { readSince });
     if (!isBeingMade(map)) await renew(ctx, { ...map, readSince }, readSince === 1);
   } else {
@@ -47,7 +50,7 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
 export async function noteGoneFromMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
   // What had been put aside before may still be told of.
   const before = { ...document, archivedAt: undefined };
-  if (before.matterId && (await findMap(ctx, before.matterId))) await noteForMap(ctx, before);
+  if (before.matterId && (await findMap(ctx, before.matterId))) await noteForMap(ctx, before, MORE_THAN_ALL);
 }
 
 /** A reading that was cut off doesn't hold up the next one for ever. */
