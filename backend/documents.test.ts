@@ -904,6 +904,32 @@ test("a new version takes the place of the old text, and a broken-off reading sa
   });
 });
 
+test("the words of an earlier version don't stand for a newer one that can't be read", async () => {
+  const { as, settle, generate, list } = await openFiles();
+  const words = async () => {
+    const [memo] = await list();
+    const pages = await as("lead").query(api.documents.getExtractedPages, { documentId: memo?._id ?? "" });
+    return [memo?.status, memo?.manifestLite?.summary, ...pages.map((page) => page.text)];
+  };
+  text = { pages: ["Our weak point", "More of it"], pageCount: 2 };
+  await generate("Memo.docx");
+  await settle();
+  const read = ["ready", "Our weak point More of it", "Our weak point", "More of it"];
+  expect(await words()).toEqual(read);
+  const answer = fetch;
+  vi.stubGlobal("fetch", (address: string, request: RequestInit) =>
+    address.endsWith("/local/extract") ? Promise.resolve(new Response("", { status: 500 })) : answer(address, request),
+  );
+  // The same file, which only somebody wanted to have read anew, still says what it said.
+  await as("lead").mutation(api.documents.retryExtraction, { documentId: (await list())[0]?._id as Id<"documents"> });
+  await settle();
+  expect(await words()).toEqual(["error", ...read.slice(1)]);
+  vi.setSystemTime(Date.now() + 1000);
+  await generate("Memo.docx");
+  await settle();
+  expect(await words()).toEqual(["error", undefined]);
+});
+
 test("a draft written again is a new version, and deleting it tells the other computers", async () => {
   const { as, matterId, settle, generate } = await openFiles();
   await generate("Generated Documents/Answer.docx", { draftStructure: { spec: "{}" } });

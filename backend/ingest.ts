@@ -87,7 +87,8 @@ export const run = internalAction({
       await ctx.runMutation(internal.ingest.noteStored, { ...args, ...stored });
       await readFile(ctx, { ...args, fileType: stored.fileType, forceOcr });
     } catch (error) {
-      await ctx.runMutation(internal.ingest.tryAgain, { ...args, forceOcr, attempt });
+      const isOutdated = await ctx.runMutation(internal.ingest.tryAgain, { ...args, forceOcr, attempt });
+      while (isOutdated && (await ctx.runMutation(internal.ingest.dropPages, { ...args, after: 0 })));
       throw error;
     }
   },
@@ -232,7 +233,10 @@ export const fail = internalMutation({
   },
 });
 
-/** A service that was away or overloaded may be there later. */
+/**
+ * A service that was away or overloaded may be there later. True when it has been asked often enough, and the words on
+ * file are those of an earlier version.
+ */
 export const tryAgain = internalMutation({
   args: {
     ...step,
@@ -241,11 +245,15 @@ export const tryAgain = internalMutation({
     pageCount: maybeNumber,
     from: maybeNumber,
   },
-  handler: async (ctx, { forceOcr, attempt = 1, pageCount, from, ...args }) => {
-    if (!(await isCurrent(ctx, args))) return;
+  handler: async (ctx, { forceOcr, attempt = 1, pageCount, from, ...args }): Promise<boolean> => {
+    if (!(await isCurrent(ctx, args))) return false;
     if (attempt >= MAX_ATTEMPTS) {
       const errorMessage = "The file could not be read just now. Try again later.";
-      return void (await noteReading(ctx, args, { status: "error", statusDetail: undefined, errorMessage }));
+      await noteReading(ctx, args, { status: "error", statusDetail: undefined, errorMessage });
+      // They may have been taken out since, and would pass for what the file says.
+      const isOutdated = await isDescribedAsBefore(ctx, args.documentId);
+      if (isOutdated) await dropManifest(ctx, args.documentId);
+      return isOutdated;
     }
     const [delay, again] = [RETRY_MS * attempt, { attempt: attempt + 1 }];
     const ingestJob =
@@ -253,8 +261,16 @@ export const tryAgain = internalMutation({
         ? await ctx.scheduler.runAfter(delay, internal.ingest.run, { documentId: args.documentId, forceOcr, ...again })
         : await ctx.scheduler.runAfter(delay, internal.ingest.recognise, { ...args, pageCount, from, ...again });
     await ctx.db.patch(args.documentId, { ingestJob });
+    return false;
   },
 });
+
+/** Whether what is known of the words was found before the newest version came. */
+async function isDescribedAsBefore(ctx: MutationCtx, documentId: Id<"documents">): Promise<boolean> {
+  const manifests = ctx.db.query("documentManifests").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  const { madeAt = Number.POSITIVE_INFINITY } = (await manifests.first()) ?? {};
+  return madeAt < ((await latestVersion(ctx, documentId))?._creationTime ?? 0);
+}
 
 async function isCurrent(ctx: MutationCtx, { documentId, storageKey }: Step): Promise<boolean> {
   return (await ctx.db.get(documentId))?.storageKey === storageKey;
