@@ -1199,6 +1199,26 @@ test("a guest reads no version that the firm had replaced before it let them in"
   ]).toEqual(["NOT_FOUND", "done", "done"]);
 });
 
+test("the check of a version that was replaced before a guest came quotes nothing of it to them", async () => {
+  const { backend, as, people, matterId, settle, generate, list } = await openFiles();
+  text = { pages: ['The letter states, "our client has lied about the leak since May."'], pageCount: 1 };
+  await generate("Generated Documents/Memo.md");
+  await settle();
+  vi.setSystemTime(Date.now() + 1000);
+  await generate("Generated Documents/Memo.md"); // without that sentence, and not checked yet
+  vi.setSystemTime(Date.now() + 1000);
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "viewer" }));
+  const documentId = (await list())[0]?._id ?? "";
+  const quoted = async (who: Person) =>
+    JSON.stringify(await as(who).query(api.citationReport.getForDocument, { documentId })).includes("lied");
+  expect([await quoted("lead"), await quoted("guest"), await quoted("stranger")]).toEqual([true, true, false]);
+  text = { pages: ['The letter states, "the roof has leaked since May."'], pageCount: 1 };
+  await settle();
+  expect(await as("stranger").query(api.citationReport.getForDocument, { documentId })).toMatchObject({
+    proseQuotes: [{ quote: expect.stringContaining("roof") }],
+  });
+});
+
 test("a guest reads in no log what the firm had deleted before it let them in", async () => {
   const { backend, as, people, matterId, settle, generate } = await openFiles();
   const lead = as("lead");
