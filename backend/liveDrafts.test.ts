@@ -621,12 +621,13 @@ test("a guest doesn't read in a draft what a file that the editor can't take up 
 test("what a check had found in words that were taken out is kept for a restored version, and shown to nobody", async () => {
   const { as, backend, documentId, read, submit, save } = await openDraft("We ask for more. [FLOOR: 120,000]");
   const item = { pattern: "blank", match: "[FLOOR: 120,000]", unit: 2, unitKind: "paragraph" as const, snippet: "" };
-  const reviewFlags = { scanned: true, citationsSwept: true, count: 1, scannedAt: 1, items: [item] };
+  const left = { ...item, match: "We ask", snippet: "We ask for more. [FLOOR: 120,000]" };
+  const reviewFlags = { scanned: true, citationsSwept: true, count: 2, scannedAt: 1, items: [item, left] };
   await backend.run((ctx) => ctx.db.patch(documentId, { reviewFlags }));
   await submit("lead", new Transform(await read()).delete(25, 42).steps);
   await save();
   const flags = (await backend.run((ctx) => ctx.db.get(documentId)))?.reviewFlags;
-  expect(flags).toMatchObject({ count: 0, items: [], mended: [item] });
+  expect(flags).toMatchObject({ count: 1, items: [left], mended: [item] });
   const shown = await as("guest").query(api.documents.get, { documentId });
-  expect(shown?.reviewFlags).toEqual({ ...reviewFlags, count: 0, items: [] });
+  expect(shown?.reviewFlags).toEqual({ ...reviewFlags, count: 1, items: [{ ...left, snippet: "" }] });
 });

@@ -19,11 +19,19 @@ export function toDocumentRecord(document: DocumentRow) {
   const { reviewFlags } = document;
   return {
     ...shown,
-    // Words that edits took out are kept for a version that brings them back, and not for whoever came later.
-    ...(reviewFlags && { reviewFlags: { ...reviewFlags, mended: undefined } }),
+    ...(reviewFlags && { reviewFlags: withoutFormerWords(reviewFlags) }),
     createdAt: document._creationTime,
   };
 }
+
+/**
+ * Words that edits took out are kept for a version that brings them back, and not for whoever came later. So may those be
+ * that stood around a place when it was found.
+ */
+const withoutFormerWords = ({ mended: _, items, ...flags }: NonNullable<DocumentRow["reviewFlags"]>) => ({
+  ...flags,
+  items: items.map((item) => ({ ...item, snippet: "" })),
+});
 
 export function toLiteRow(document: DocumentRow) {
   const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
