@@ -93,9 +93,11 @@ test("files chosen in the page's own picker arrive with their paths", async () =
   const { browser } = await window.webContents.browserTarget();
   const path = join(folder, "page.html");
   await window.webContents.command("Page.setInterceptFileChooserDialog", { enabled: true });
-  browser.once("Page.fileChooserOpened", ({ backendNodeId }) =>
-    window.webContents.command("DOM.setFileInputFiles", { files: [path], backendNodeId }),
-  );
+  browser.once("Page.fileChooserOpened", async ({ backendNodeId }) => {
+    // People look for their files for minutes, and the page tidies up its memory meanwhile.
+    await window.webContents.command("HeapProfiler.collectGarbage");
+    await window.webContents.command("DOM.setFileInputFiles", { files: [path], backendNodeId });
+  });
   const chosen = window.webContents.ask({ kind: "files", multiple: true, folders: false, accept: ".html" });
   // The picker opens only after a click, so the page asks for one. Looking for its button must not count as one.
   await vi.waitFor(async () => expect(await inPage("document.querySelector('dialog button') !== null")).toBe(true));

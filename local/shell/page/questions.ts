@@ -60,11 +60,16 @@ async function askFiles(question: Question & { kind: "files" }): Promise<number[
   input.multiple = question.multiple;
   input.accept = question.accept;
   input.webkitdirectory = question.folders;
-  return new Promise((done) => {
-    input.oncancel = () => done(undefined);
-    input.onchange = () => done([...(input.files ?? [])].map((file) => files.push(file) - 1));
+  // Outside the page it may be gone before the user has found their files, and nobody would hear of the choice.
+  input.hidden = true;
+  document.body.append(input);
+  const chosen = await new Promise<FileList | null>((done) => {
+    input.oncancel = () => done(null);
+    input.onchange = () => done(input.files);
     input.click();
   });
+  input.remove();
+  return chosen ? Array.from(chosen, (file) => files.push(file) - 1) : undefined;
 }
 
 function createDialog(title: string) {
