@@ -133,6 +133,12 @@ export const asBeforeDeletion = (matter: Doc<"projects">): Doc<"projects"> =>
 export const isGuest = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> =>
   (await matterAccess(ctx, matter))?.source === "guest";
 
+/** Since when the caller is a guest of the matter: what the firm had taken away before was not for them. Else 0. */
+export async function cameAsGuestAt(ctx: QueryCtx, matterId: Id<"projects"> | undefined): Promise<number> {
+  const matter = matterId && (await ctx.db.get(matterId));
+  return (matter && (await matterAccess(ctx, matter))?.guestSince) || 0;
+}
+
 /** Whether the whole firm is open to the caller: not to guests, nor to support staff who were let into some matters. */
 export const isOfFirm = async (ctx: QueryCtx, organizationId: Id<"organizations">): Promise<boolean> =>
   (await findOrg(ctx, "member", organizationId)) !== null;

@@ -12,7 +12,7 @@ import type { ParagraphLook } from "../shared/editor/word-look";
 import { countNumbers } from "../shared/editor/word-numbering";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
+import { cameAsGuestAt, findRecord, requireRecord, requireUser } from "./access";
 import { type DraftState, draftState } from "./lib/drafts/draftState";
 import {
   appendSteps,
@@ -82,9 +82,8 @@ async function requireSync(ctx: MutationCtx, syncId: string): Promise<LiveDraft>
 
 /** When a guest came who came later than the draft: what was taken out of it until then was not for them. Else 0. */
 async function cameLaterAt(ctx: QueryCtx, { matterId, _creationTime }: LiveDraft): Promise<number> {
-  const matter = await ctx.db.get(matterId);
-  const { guestSince = 0 } = (matter && (await matterAccess(ctx, matter))) ?? {};
-  return guestSince > _creationTime ? guestSince : 0;
+  const cameAt = await cameAsGuestAt(ctx, matterId);
+  return cameAt > _creationTime ? cameAt : 0;
 }
 
 /** The whole document as it was some steps ago, at the latest at the version `upTo`; for later guests as it is now. */

@@ -1,7 +1,7 @@
 /** Which versions of a document somebody may read: what the firm had replaced before it let them in was not for them. */
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { matterAccess } from "../../access";
+import { cameAsGuestAt } from "../../access";
 
 const MOST_VERSIONS = 1000;
 
@@ -15,10 +15,9 @@ export async function versionsToRead(
     .withIndex("by_document", (q) => q.eq("documentId", _id))
     .order("desc")
     .take(MOST_VERSIONS);
-  const matter = matterId && (await ctx.db.get(matterId));
-  const { guestSince = 0 } = (matter && (await matterAccess(ctx, matter))) ?? {};
+  const cameAt = await cameAsGuestAt(ctx, matterId);
   return versions.filter((_, index) => {
     const next = versions[index - 1];
-    return !next || next._creationTime > guestSince;
+    return !next || next._creationTime > cameAt;
   });
 }
