@@ -144,50 +144,92 @@ function isEcho(word: string, said: string): boolean {
   );
 }
 
-/** Word for word: "in line" is not "in limine", though half of it is the same. One word alone has to sound the same. */
+/**
+ * Word for word: "in line" is not "in limine", though half of it is the same. One word alone has to sound the same. Only
+ * the blanks may stand elsewhere: "Blue Water" for "Bluewater".
+ */
 const isMisheard = (heard: readonly string[], name: readonly string[]): boolean =>
-  heard.length === name.length &&
-  heard.every((word, at) => {
-    const meant = name[at] ?? "";
-    return isHomophone(word, meant) || (name.length > 1 && scoresAtLeast(word, meant, 0.75));
-  });
+  heard.length === name.length
+    ? heard.every((word, at) => {
+        const meant = name[at] ?? "";
+        return isHomophone(word, meant) || (name.length > 1 && scoresAtLeast(word, meant, 0.75));
+      })
+    : heard.join("") === name.join("");
+
+const isCapital = (words: readonly HeardWord[], at: number): boolean =>
+  /^\P{L}*\p{Lu}/u.test(words[at]?.word ?? "") && !/[.!?:]["”’)]*$/.test(words[at - 1]?.word ?? ".");
 
 /** "The case" speaks of no Mr. Chase: a name has a capital, and not only because a sentence begins with it. */
-function isNamed(words: readonly HeardWord[], at: number, name: string): boolean {
-  if (!/^\p{Lu}/u.test(name)) return true;
-  const before = words[at - 1]?.word ?? ".";
-  return /^\P{L}*\p{Lu}/u.test(words[at]?.word ?? "") && !/[.!?:]["”’)]*$/.test(before);
-}
+const isNamed = (words: readonly HeardWord[], from: number, to: number, name: string): boolean =>
+  !/^\p{Lu}/u.test(name) || words.slice(from, to).some((_, at) => isCapital(words, from + at));
+
+/** "John Browne" is not short for "Brown & Sons, Inc." */
+const isInLongerName = (words: readonly HeardWord[], from: number, to: number): boolean =>
+  isCapital(words, from - 1) || isCapital(words, to);
 
 type HeardWord = { gap: string; word: string; isSettled: boolean };
+type Candidate = { name: string; words: readonly string[]; isShort: boolean };
 
-/** The text with misheard names written as they are on file. */
+const LEGAL_FORM =
+  /[\s,]+(?:l\.?l\.?[cp]|p\.?l\.?l\.?c|inc|incorporated|corp|corporation|co|company|ltd|limited|l\.?p|p\.?[ac]|plc|gmbh)\.?$/i;
+
+/** "Main Street Bakery, Inc." is not what somebody means who speaks of Maine. */
+const LEAST_SHORT = 5;
+
+/** Nobody says "Bluewater Holdings, LLC": it is "Bluewater Holdings", or "Bluewater". */
+function shortNames(name: string): string[] {
+  if (!LEGAL_FORM.test(name)) return [];
+  const called = name.replace(LEGAL_FORM, "").replace(/^the\s+/i, "");
+  const [first = ""] = called.split(/[\s,]+/);
+  return first.length < LEAST_SHORT ? [called] : [called, first];
+}
+
+/** Another name on file holds words that sound like these, and are written otherwise: either can be meant. */
+const hasNamesake = (short: readonly string[], onFile: readonly Candidate[]): boolean =>
+  onFile.some(({ words }) =>
+    words.some((_, start) =>
+      [short.length - 1, short.length, short.length + 1].some((length) => {
+        const other = words.slice(start, start + length);
+        return other.length === length && other.join(" ") !== short.join(" ") && isMisheard(other, short);
+      }),
+    ),
+  );
+
+const PUNCTUATION = /[.,;:!?)"'’]*$/;
+const OWNER_AND_PUNCTUATION = /(?:['’]s)?[.,;:!?)"'’]*$/;
+
+/** The text with misheard names written as they are on file, as far as somebody says them. */
 export function correctNames(text: string, names: readonly string[], floor = 0.8): string {
   const words: HeardWord[] = [...text.matchAll(/(\s*)(\S+)/g)].map(([, gap = "", word = ""]) => ({
     gap,
     word,
     isSettled: false,
   }));
-  const candidates = [...new Set(names.map((name) => name.trim()))]
-    .map((name) => ({ name, words: nameWords(name) }))
+  const whole = new Set(names.map((name) => name.trim()));
+  const short = new Set([...whole].flatMap(shortNames).filter((name) => !whole.has(name)));
+  const candidates = [...whole, ...short]
+    .map((name): Candidate => ({ name, words: nameWords(name), isShort: short.has(name) }))
     .filter(({ words: own }) => own.length > 1 || (own[0]?.length ?? 0) >= 4)
     .sort((a, b) => b.words.length - a.words.length);
   const onFile = new Set(candidates.map(({ words: own }) => own.join(" ")));
 
-  for (const candidate of candidates) {
-    const length = candidate.words.length;
+  for (const { name, words: own, isShort } of candidates) {
+    const length = own.length;
+    const ending = /['’]s$/.test(name) ? PUNCTUATION : OWNER_AND_PUNCTUATION;
     for (const span of [length, length + 1, length - 1].filter((each) => each > 0)) {
       for (let start = 0; start + span <= words.length; start++) {
         const said = words.slice(start, start + span);
         if (said.some(({ isSettled }) => isSettled)) continue;
-        const heard = nameWords(said.map(({ word }) => word).join(" "));
-        if (span !== length && heard.length !== length) continue;
+        const spoken = said.map(({ word }) => word).join(" ");
+        const [end = ""] = ending.exec(spoken) ?? [];
+        const heard = nameWords(spoken.slice(0, spoken.length - end.length));
         // Jon Smith stays Jon Smith, although there is a John Smith too.
         if (onFile.has(heard.join(" "))) for (const word of said) word.isSettled = true;
-        else if (isMisheard(heard, candidate.words) && (length > 1 || isNamed(words, start, candidate.name))) {
-          if (similarityOf(heard, candidate.words) < floor) continue;
-          const end = /[.,;:!?)"'’]*$/.exec(said.at(-1)?.word ?? "")?.[0] ?? "";
-          words.splice(start, span, { gap: said[0]?.gap ?? "", word: candidate.name + end, isSettled: true });
+        else if (isMisheard(heard, own) && (length > 1 || isNamed(words, start, start + span, name))) {
+          if (similarityOf(heard, own) < floor) continue;
+          if (isShort && length === 1 && isInLongerName(words, start, start + span)) continue;
+          if (isShort && hasNamesake(own, candidates)) continue;
+          words.splice(start, span, { gap: said[0]?.gap ?? "", word: name + end, isSettled: true });
         }
       }
     }

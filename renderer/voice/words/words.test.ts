@@ -67,6 +67,15 @@ test.each([
   ["the garcia nunes file", ["García Núñez"], "the García Núñez file"],
   ["Two years ago Nwoso won the case.", ["Sears", "Nwosu", "Chase"], "Two years ago Nwosu won the case."],
   ["Is the Volvo in line with it?", ["Tolvo", "in limine"], "Is the Volvo in line with it?"],
+  ["Ask Blue Water Holdings LLC.", ["Bluewater Holdings, LLC"], "Ask Bluewater Holdings, LLC."],
+  ["Blue water Holdings' lease", ["Bluewater Holdings LLC"], "Bluewater Holdings' lease"],
+  ["Blue Water’s lease and Bluwater’s", ["Bluewater Holdings LLC"], "Bluewater’s lease and Bluewater’s"],
+  ["Blue water is no name", ["Bluewater Holdings LLC"], "Blue water is no name"],
+  ["ask John Browne", ["Brown & Sons, Inc."], "ask John Browne"],
+  ["Steven's lease", ["Stevens Transport, Inc."], "Steven's lease"],
+  ["call Blue Water", ["Bluewater Holdings, LLC", "Blue Water Marina, Inc."], "call Blue Water"],
+  ["call Bluwater", ["Bluewater Holdings, LLC", "Blue Water Marina, Inc."], "call Bluwater"],
+  ["call Bluwater", ["Bluewater Holdings, LLC", "Lease of Bluewater"], "call Bluewater"],
 ])("%j with %j on file", (heard, names, written) => expect(correctNames(heard, names)).toBe(written));
 
 test("names that only spelling tells apart", () => {
