@@ -22,8 +22,8 @@ const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 /** The one rule for file names that come from outside. */
 export const sanitizeFilename = (name: string): string => safeName(name, /[^\p{L}\p{M}\p{N} ._-]+/gu);
 
-/** What the Save dialog offers has our own marks too: "Motion (v3).docx", "Interview — Transcript.pdf". */
-export const offeredFilename = (name: string): string => safeName(name, /[^\p{L}\p{M}\p{N} ._()—-]+/gu);
+/** The Save dialog offers names as people write them: "O’Brien & Co., Inc. — Motion (v3).docx". */
+export const offeredFilename = (name: string): string => safeName(name, /[^\p{L}\p{M}\p{N} ._()—&,'’-]+/gu);
 
 function safeName(name: string, unsafe: RegExp): string {
   const written = name
