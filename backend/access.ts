@@ -1,6 +1,6 @@
 /** Who may do what: the rights on a matter and in a firm, and the records that they open. */
 import { SAY, type Say } from "../shared/edition-words";
-import { runsMatter } from "../shared/matter-admin-roles";
+import { isStaff, runsFirm, runsMatter } from "../shared/roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
@@ -11,7 +11,7 @@ import { type AddedFile, isGuestsOwn } from "./lib/guests/guestsOwnFiles";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { libraryReach } from "./lib/parties/libraryReach";
-import { findMembership, isStaff } from "./lib/people";
+import { findMembership } from "./lib/people";
 import { linksOfParty, matterIdsOf, teamMatterIds } from "./lib/placesOnMatters";
 import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
@@ -50,7 +50,7 @@ const MATTER_RIGHTS: Record<MatterRight, (access: MatterAccess) => boolean> = {
 const ORG_RIGHTS: Record<OrgRight, (seat: Seat) => boolean> = {
   visitor: () => true,
   member: (seat) => !isLimited(seat),
-  orgAdmin: ({ role }) => role !== "member",
+  orgAdmin: ({ role }) => runsFirm(role),
   orgOwner: ({ role }) => role === "owner",
 };
 
@@ -102,7 +102,7 @@ export async function matterAccess(
     return { level: 3, source: "support", canAsk: true };
   }
   if (seat && !seat.support) {
-    if (seat.role !== "member") return { level: 3, source: "team", canAsk: true };
+    if (runsFirm(seat.role)) return { level: 3, source: "team", canAsk: true };
     const place = await ctx.db
       .query("matterTeam")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matter._id).eq("userId", user._id))

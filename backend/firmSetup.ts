@@ -1,12 +1,13 @@
 /** The steps by which a new firm gets ready, such as letterhead and playbook, and which of them are done or skipped. */
 import { v } from "convex/values";
+import { isStaff } from "../shared/roles";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { findLetterhead } from "./lib/letterheads";
 import { mutation } from "./lib/mutation";
 import { findPrimaryOffice } from "./lib/offices";
-import { activeMembers, isStaff } from "./lib/people";
+import { activeMembers } from "./lib/people";
 
 type Step = {
   id: "profile" | "letterhead" | "playbook" | "team" | "client-matter" | "company-documents";

@@ -1,6 +1,6 @@
 /** The firm's people on a matter: who may put them there, give them another role, or take them off. */
 import { v } from "convex/values";
-import { runsMatter } from "../shared/matter-admin-roles";
+import { runsFirm, runsMatter } from "../shared/roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
 import { findOrg, findRecord, mayInvite, requireRecord, requireUser } from "./access";
@@ -29,7 +29,7 @@ export const list = query({
         const shown = user && { _id: user._id, firstName: user.firstName, lastName: user.lastName, email: user.email };
         const seat = await findMembership(ctx, matter.organizationId, row.userId);
         // Owners and admins open all matters: off the team they lose nothing.
-        return { ...row, user: shown, opensAllMatters: seat !== null && seat.role !== "member" };
+        return { ...row, user: shown, opensAllMatters: runsFirm(seat?.role) };
       }),
     );
   },

@@ -1,6 +1,7 @@
 /** The members of a firm: their roles and offices, and who may change a role or remove somebody. */
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
+import { isStaff } from "../shared/roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, requireOrg, requireUser } from "./access";
@@ -12,7 +13,7 @@ import { mutation } from "./lib/mutation";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
 import { withNotes } from "./lib/parties/longNotes";
-import { findMembership, isStaff, nameBesideEmail, nameOfUser, personName } from "./lib/people";
+import { findMembership, nameBesideEmail, nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole, maybeNumber, oneOf } from "./schema/fields";
 

@@ -3,6 +3,7 @@ import { v } from "convex/values";
 import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
 import { SAY } from "../shared/edition-words";
 import { stateCodeFor } from "../shared/legal/courts/forums";
+import { isStaff } from "../shared/roles";
 import type { Doc } from "./_generated/dataModel";
 import { query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, requireOrg, requireUser } from "./access";
@@ -13,7 +14,6 @@ import { zoneOfState } from "./lib/firmDays";
 import { mutation } from "./lib/mutation";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
-import { isStaff } from "./lib/people";
 import { freeSlug } from "./lib/slugs";
 import { maybeText, oneOf, postalAddress, texts } from "./schema/fields";
 

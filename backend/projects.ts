@@ -5,6 +5,7 @@ import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
 import { isDay } from "../shared/is-day";
+import { isStaff } from "../shared/roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
@@ -39,7 +40,6 @@ import { openMatter } from "./lib/openMatter";
 import { changeClient } from "./lib/parties/changeClient";
 import { requireLivingParty, takeOpposingParty } from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
-import { isStaff } from "./lib/people";
 import { putParty, teamMatterIds } from "./lib/placesOnMatters";
 import { findImported } from "./lib/recogniseImportedCase";
 import { createRowReader, withGoesOn } from "./lib/rowsWithRoom";

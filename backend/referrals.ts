@@ -1,5 +1,6 @@
 /** Referring other firms: who may, on which terms, who gets the fee, and the contact card that goes along. */
 import { v } from "convex/values";
+import { runsFirm } from "../shared/roles";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
@@ -49,7 +50,7 @@ function currentTerms(ctx: QueryCtx): Promise<Doc<"referralTerms"> | null> {
 async function activeFirm(ctx: QueryCtx, user: Doc<"users">) {
   const firm = user.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
   const seat = firm && !firm.isPersonal && (await findSeat(ctx, user, firm._id));
-  return seat ? { firm, runsFirm: seat.role !== "member" } : { firm: null, runsFirm: false };
+  return seat ? { firm, runsFirm: runsFirm(seat.role) } : { firm: null, runsFirm: false };
 }
 
 /** The firm that earns the next referral's fee: the one it was agreed for, as long as the person works and decides there. */

@@ -4,6 +4,7 @@
  */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
+import { isStaff } from "../shared/roles";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, query } from "./_generated/server";
@@ -12,7 +13,7 @@ import { invalid, notFound, refuse } from "./lib/errors";
 import { endSupport } from "./lib/leaveFirm";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
-import { isStaff, nameOfUser } from "./lib/people";
+import { nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 import { logDownload } from "./lib/supportDownloads";
 import { audit } from "./lib/writeAudit";

@@ -1,12 +1,12 @@
 /** Who pays for a model call and whether it may be made; writes down what it cost, and charges for storage. */
 import { v } from "convex/values";
+import { isStaff } from "../shared/roles";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findSeat, forbid, matterAccess, workingOrg } from "./access";
 import { findBilledOrg } from "./lib/costSums";
 import { sayIn } from "./lib/ownWords";
-import { isStaff } from "./lib/people";
 import { findRanges, readPart } from "./lib/readUsage";
 import { recordWork, sumUpSomeMonths } from "./lib/recordWork";
 import { maybeText, oneOf } from "./schema/fields";

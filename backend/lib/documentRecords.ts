@@ -1,5 +1,6 @@
 /** What is known of a document, and how an uploaded file becomes one. */
 import { diskKey } from "../../shared/disk-file-names";
+import { isStaff } from "../../shared/roles";
 import { blockedKindFor } from "../../shared/upload-rules";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
@@ -8,7 +9,7 @@ import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
 import { refuseEndless } from "./mutation";
 import { cleanFileName, cleanReceivedPath, freePath } from "./paths";
-import { findMembership, isStaff } from "./people";
+import { findMembership } from "./people";
 import { startIngest } from "./reading/startReading";
 import { recordDocument } from "./today/counts";
 

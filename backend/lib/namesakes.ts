@@ -1,8 +1,9 @@
 /** Tells people of one firm apart who go by the same name: everybody chooses their own, also a colleague's. */
+import { isStaff } from "../../shared/roles";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { asSeen } from "./lookAlikes";
-import { activeMembers, findMembership, isStaff, personName } from "./people";
+import { activeMembers, findMembership, personName } from "./people";
 
 /** Nor may anybody pass for the assistant. To be called when somebody gets a new name, or comes into the firm with it. */
 export async function noteNamesake(ctx: MutationCtx, seat: Doc<"organizationMembers">, name: string): Promise<void> {

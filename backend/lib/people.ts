@@ -1,9 +1,7 @@
 /** Who somebody is: what they are called, whether a signed name is theirs, and in which firm they have a seat. */
+import { runsFirm } from "../../shared/roles";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-
-/** One of the people who make Tolvo, and not of a firm that works with it. */
-export const isStaff = (user: Doc<"users">) => user.role !== "user";
 
 /** What a person is called: their name, else the e-mail address. */
 export function personName(user: Pick<Doc<"users">, "name" | "firstName" | "lastName" | "email">): string {
@@ -84,7 +82,7 @@ export const isMember = async (ctx: QueryCtx, organizationId: Id<"organizations"
   (await findMembership(ctx, organizationId, userId))?.status === "active";
 
 export const adminsOf = async (ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Id<"users">[]> =>
-  (await activeMembers(ctx, organizationId)).filter(({ role }) => role !== "member").map(({ userId }) => userId);
+  (await activeMembers(ctx, organizationId)).filter(({ role }) => runsFirm(role)).map(({ userId }) => userId);
 
 export function activeMembers(
   ctx: QueryCtx,

@@ -1,6 +1,7 @@
 /** Builds the session of a chat: its folder, its tools, what it may change, its prompt and its engine. */
 import { api } from "../../backend/_generated/api";
 import type { AgentStartParams } from "../../bridge/records";
+import { runsFirm } from "../../shared/roles";
 import type { withBackend } from "../account/backend";
 import type { SessionOwner } from "../account/signed-in-user";
 import type { FinishGate } from "../agent/conversation";
@@ -216,7 +217,7 @@ async function requireDeskSeat(organizationId: string, { asUser, reportError }: 
     throw new Error("Tolvo couldn't confirm your place in this firm. Check your connection and try again.");
   }
   if (role === undefined) throw new NoDeskOwnerError();
-  if (role === "owner" || role === "admin" || role === "member") return;
+  if (runsFirm(role) || role === "member") return;
   reportError("desk-seat", new Error("no-seat"));
   throw new Error("The Desk is for members of this firm.");
 }

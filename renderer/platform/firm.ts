@@ -4,6 +4,7 @@ import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { SAY, type Say } from "../../shared/edition-words";
 import { editionOf, editionProfile } from "../../shared/editions";
+import { runsFirm } from "../../shared/roles";
 import { useUser } from "./session/user";
 
 /** The firm the user works in; undefined while loading, null for somebody without a firm. */
@@ -12,7 +13,7 @@ export function useActiveFirm() {
   if (!user || !orgs) return { firm: undefined, canManage: false };
   const firms = orgs.filter((organization) => !organization.isPersonal);
   const firm = firms.find(({ _id }) => _id === user.activeOrganizationId) ?? firms[0] ?? null;
-  return { firm, canManage: firm?.role === "owner" || firm?.role === "admin" };
+  return { firm, canManage: runsFirm(firm?.role) };
 }
 
 /** Law firm or in-house legal department, with the words and surfaces of each. */

@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { addressText } from "../../shared/address-text";
+import { runsFirm } from "../../shared/roles";
 import { AddressFields } from "../chat/questions/address-fields";
 import { OldAddress } from "../firm/letterhead/old-address";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
@@ -27,7 +28,7 @@ export function FirmAddress() {
   const role = useQuery(backend.organizationMembers.myRole, organizationId ? { organizationId } : "skip");
   const address = useQuery(backend.organizations.firmAddress, organizationId ? { organizationId } : "skip");
   const stored = linesOf(address);
-  const mayEdit = role === "owner" || role === "admin";
+  const mayEdit = runsFirm(role);
   return (
     <Subject title="Main office address" about="Letterhead">
       <Paper>

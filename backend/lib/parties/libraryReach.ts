@@ -2,9 +2,10 @@
  * Tells of each of a client's matters since when documents of the library are in its people's hands: it hands on no more
  * than whoever chose its client had by themselves. What an admin opened stays open when they leave.
  */
+import { isStaff, runsFirm } from "../../../shared/roles";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { findMembership, isStaff } from "../people";
+import { findMembership } from "../people";
 import { teamMatterIds } from "../placesOnMatters";
 
 const chosenClient = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) =>
@@ -15,8 +16,7 @@ export function libraryReach(ctx: QueryCtx, matters: readonly Doc<"projects">[])
     const [first] = matters;
     const chooser = await ctx.db.get(userId);
     if (!first || !chooser || isStaff(chooser)) return false;
-    const seat = await findMembership(ctx, first.organizationId, userId);
-    return seat !== null && seat.role !== "member";
+    return runsFirm((await findMembership(ctx, first.organizationId, userId))?.role);
   });
   const ownReach = async (matter: Doc<"projects">): Promise<number> => {
     const { byUserId, at } = chosenClient(matter);

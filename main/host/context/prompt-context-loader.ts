@@ -6,6 +6,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import type { ReportError } from "../../../shared/reports";
+import { runsFirm } from "../../../shared/roles";
 import { trimmedOrNone } from "./forum";
 import {
   type ClientBrief,
@@ -149,7 +150,7 @@ export function createPromptContextLoader({
     if (!signing) return { firmName, barAdmissions: [] };
     const [{ office, serviceEmail, barAdmissions }, role] = signing;
     return {
-      firmContext: { hasOfficeAddress: office !== null, userIsFirmAdmin: role === "owner" || role === "admin" },
+      firmContext: { hasOfficeAddress: office !== null, userIsFirmAdmin: runsFirm(role) },
       officeAddress: trimmedOrNone(office?.address),
       officePhone: office?.phone,
       officeFax: office?.fax,

@@ -3,6 +3,7 @@
  */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { runsFirm } from "../../../shared/roles";
 import type { ColumnSort, SortDirection } from "../../kit";
 import { sortByColumn } from "../../kit/sort";
 
@@ -77,8 +78,7 @@ const VIEWS: { id: ClientView; label: string }[] = [
 ];
 
 /** Only who runs the firm sees what was deleted, and what needs attention. */
-export const viewsFor = (role: string | null | undefined): typeof VIEWS =>
-  role === "owner" || role === "admin" ? VIEWS : VIEWS.slice(0, 2);
+export const viewsFor = (role: string | null | undefined): typeof VIEWS => (runsFirm(role) ? VIEWS : VIEWS.slice(0, 2));
 
 /** Beside the list's name. */
 export function bandNote(view: ClientView, count: number | undefined): string | undefined {

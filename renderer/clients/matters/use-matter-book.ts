@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { runsFirm } from "../../../shared/roles";
 import { swapView, tellFailure } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useKeptQuery } from "../../platform/kept-query";
@@ -31,7 +32,7 @@ export function useMatterBook(organizationId: Id<"organizations">) {
       mark(isFavorite);
     });
   };
-  const canRestore = role === "owner" || role === "admin";
+  const canRestore = runsFirm(role);
   const goesOn = matters?.at(-1)?.goesOn;
   return { edition, rows: marked, goesOn, canRestore, seesAll: role !== "member", toggleFavorite };
 }

@@ -1,3 +1,4 @@
+import { isStaff } from "../../../shared/roles";
 import { useActiveFirm } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 
@@ -5,10 +6,9 @@ import { useUser } from "../../platform/session/user";
 export function useFirmBilling() {
   const { user: me } = useUser();
   const { firm, canManage } = useActiveFirm();
-  const isStaff = me?.role === "staff" || me?.role === "admin";
   return {
     firmOrg: firm ?? undefined,
-    canViewBilling: isStaff || canManage,
+    canViewBilling: isStaff(me) || canManage,
     loadingIdentity: firm === undefined,
   };
 }

@@ -5,6 +5,7 @@ import { TriangleAlert } from "lucide-react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { runsFirm } from "../../../shared/roles";
 import {
   BaseModal,
   CheckBox,
@@ -30,7 +31,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
   const say = useSay();
   const letterhead = useQuery(backend.letterhead.getForFirm, { organizationId });
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });
-  const canManage = role === "owner" || role === "admin";
+  const canManage = runsFirm(role);
   const actions = useLetterhead(organizationId, letterhead?.contentHash);
   const { isBusy, error } = actions;
   const picker = useRef<HTMLInputElement>(null);

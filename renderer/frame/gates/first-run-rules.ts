@@ -1,4 +1,5 @@
 /** Who gets into the application, and what holds the others: an invitation, a join request, an unfinished setup. */
+import { isStaff } from "../../../shared/roles";
 
 type Facts = {
   user: { role?: string; accountStatus?: string; onboardingCompletedAt?: number } | null | undefined;
@@ -17,9 +18,8 @@ export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequ
   if (!user || !orgs) return "connecting";
   if (user.accountStatus === "disabled") return "disabled";
   const hasFirm = orgs.some((organization) => !organization.isPersonal);
-  const isStaff = user.role === "staff" || user.role === "admin";
   if (!hasFirm && hasInvite) return "invited";
   // A guest's matters stay open to them while some firm decides.
-  if (!hasFirm && hasJoinRequest && !isStaff && !isGuest) return "join-pending";
+  if (!hasFirm && hasJoinRequest && !isStaff(user) && !isGuest) return "join-pending";
   return user.onboardingCompletedAt ? "open" : "finish-setup";
 }

@@ -4,6 +4,7 @@ import { PanelLeft } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
+import { isStaff, runsFirm } from "../../../shared/roles";
 import { UploadStatusStrip } from "../../files/uploads/status-strip";
 import { Icon, type IconName, QuietBoundary } from "../../kit";
 import { BrandLogo, BrandMark } from "../../platform/brand";
@@ -114,7 +115,7 @@ function FirmNav({ min }: { min: boolean }) {
   const firmId = activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
   const { profile, say } = useOwnEdition();
   const role = useQuery(backend.organizationMembers.myRole, firmId ? { organizationId: firmId } : "skip");
-  const isFirmAdmin = firmId !== undefined && (role === "owner" || role === "admin");
+  const isFirmAdmin = firmId !== undefined && runsFirm(role);
   const waiting = useQuery(backend.memories.pendingFirmCount, isFirmAdmin ? { organizationId: firmId } : "skip");
   return (
     <nav aria-label={say("Firm")} className="grid gap-0.5">
@@ -128,7 +129,7 @@ function FirmNav({ min }: { min: boolean }) {
           count={waiting}
         />
       )}
-      {(user?.role === "staff" || user?.role === "admin") && (
+      {isStaff(user) && (
         <button
           type="button"
           title={`Tolvo staff console (opens on ${siteName()})`}

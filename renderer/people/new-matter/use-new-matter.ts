@@ -4,6 +4,7 @@ import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { stateOfDistrict } from "../../../shared/legal/courts/forums";
+import { isStaff } from "../../../shared/roles";
 import { seenIn } from "../../../shared/seen-conflicts";
 import { describeMutationError, readStored, tellFailure, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
@@ -78,7 +79,6 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
   const client = inHouse ? companyPartyId : pickedClient;
   const known = directory?.find(({ _id }) => _id === client)?.name;
   const clientName = known ?? (inHouse ? companyName : pickedName);
-  const isStaff = user ? user.role !== "user" : false;
   const canCreate = form.name.trim() !== "" && client !== undefined && !isBusy;
 
   /** Runs one call at a time; its failure becomes the dialog's error line. */
@@ -100,7 +100,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
         const answer = await create({
           organizationId,
           clientPartyId: client,
-          ...toCreateArgs(form, edition, isStaff),
+          ...toCreateArgs(form, edition, isStaff(user)),
           ...(hits && { conflictResolution: resolution.trim(), conflictsSeen: seenIn(hits) }),
           conflictsAsResult: true,
         });
@@ -148,7 +148,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
     change,
     firmDefault,
     ofLastMatter,
-    isStaff,
+    isStaff: isStaff(user),
     userId: user?._id,
     isInSeveralFirms: (orgs ?? []).filter(({ isPersonal }) => !isPersonal).length > 1,
     hits,
