@@ -38,7 +38,26 @@ To whom it may concern:
 
 Mrs. Whitlock has been my patient since 2019.`;
 
+/** As a scanner's picture is read. */
+const PASSPORT = `oaceLORT UNITED STATES OF AMERICA
+
+IP USA 575034801
+
+Surname / Nom/ Apellidos
+
+RUIZ
+
+Given Names / Prenoms / Nombres
+
+LUCIA MARIA
+
+P<USARUIZ<<LUCIA<MARIAK<<<<<<c<cccccdddddcccce
+5750348012USA8103144F2512315<<<<<<<<<<<<<<@4`;
+
 test.each([
+  ["scan0042.pdf", PASSPORT, "Passport of LUCIA RUIZ"],
+  ["IMG_2041.jpg", "UNITED STATES OF AMERICA\nPASSPORT\nRUIZ", "PASSPORT"],
+  ["IMG_2042.jpg", "California USA\nDRIVER LICENSE\nDL I1234562", "DRIVER LICENSE"],
   ["scan0001.pdf", NOTICE, "NOTICE OF INSPECTION"],
   ["IMG_2231.pdf", COMPLAINT, "COMPLAINT FOR DAMAGES"],
   ["scan.pdf", LETTER, "End of your employment"],

@@ -5,6 +5,7 @@
  */
 import { escapeRegExp } from "../../../shared/escape-regexp";
 import { saysNothing } from "../../../shared/file-names";
+import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import { toName } from "../clientPapers/writtenNames";
 import { FIRST_NAMES } from "../conflicts/firstNames";
 import { GREETING, headingIn } from "./documentClass";
@@ -15,8 +16,18 @@ const SUBJECT = /^\s*(?:re|subject)\s*:\s*(?=\S)/i;
 /** Stands beside a patient's name. */
 const BIRTH = /[\s,;(–-]+(?:d\.?o\.?b\b|date of birth\b|born\b).*$/i;
 
+/** The state stands at the head of what it issues: licenses, certificates and passports. */
+const ISSUER = new RegExp(
+  `^(?:(?:the )?(?:state|commonwealth|republic|kingdom|government) of [\\p{L} ]+|united (?:states(?: of america)?|kingdom)|${Object.values(STATE_NAMES).join("|")})(?:,? usa)?$`,
+  "iu",
+);
+/** The line for machines: "P<USARUIZ<<LUCIA<MARIA<<<". */
+const PASSPORT = /^\W{0,2}P[A-Z<][A-Z]{3}([A-Z<]+?)<<([A-Z<]+)/m;
+
 export function proposedTitle(filename: string, firstPage = ""): string | undefined {
   if (!saysNothing(filename)) return undefined;
+  const passport = passportIn(firstPage);
+  if (passport) return passport;
   const lines = firstPage.split("\n");
   // What follows a letter's greeting is a piece of a sentence.
   const greeting = lines.findIndex((text) => GREETING.test(text.trim()));
@@ -24,10 +35,21 @@ export function proposedTitle(filename: string, firstPage = ""): string | undefi
   const subject = lines.find((text) => SUBJECT.test(text))?.replace(SUBJECT, "");
   const person = subject && personIn(subject, firstPage);
   const about = person ? `${greeting < 0 ? "Re:" : "Letter re"} ${person}` : subject;
-  const first = head.find((text) => /[a-z]{3}/i.test(text) && !IS_DATE.test(text.replace(DATE_LABEL, "")));
+  const isTitle = (text: string) =>
+    /[a-z]{3}/i.test(text) && !IS_DATE.test(text.replace(DATE_LABEL, "")) && !ISSUER.test(text.trim());
+  const first = head.find(isTitle);
   const date = greeting < 0 ? undefined : head.find((text) => IS_DATE.test(text));
   const line = headingIn(firstPage) ?? about ?? first ?? (date && `Letter of ${date.trim()}`);
   return line && line.trim().length <= 120 ? line.trim() : undefined;
+}
+
+/** Whose passport it is. A scan may have letters for the signs that fill the line: the name stands above once more. */
+function passportIn(page: string): string | undefined {
+  const [line, last = "", first = ""] = PASSPORT.exec(page) ?? [];
+  if (!line) return undefined;
+  const printed = new Set(page.replace(line, "").match(/\p{L}+/gu));
+  const name = `${first}<${last}`.split("<").filter((word) => word && printed.has(word));
+  return name.length > 1 ? `Passport of ${name.join(" ")}` : "Passport";
 }
 
 /** Whom a subject names and says no more: as a title, that would pass for the person's own file. */
