@@ -917,6 +917,7 @@ test("the words of an earlier version don't stand for a newer one that can't be 
   const read = ["ready", "Our weak point More of it", "Our weak point", "More of it"];
   expect(await words()).toEqual(read);
   const answer = fetch;
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
   vi.stubGlobal("fetch", (address: string, request: RequestInit) =>
     address.endsWith("/local/extract") ? Promise.resolve(new Response("", { status: 500 })) : answer(address, request),
   );
@@ -1368,20 +1369,50 @@ test("the map stops telling of a file that was deleted, even of the last one and
   expect(await remove("Order.txt")).toEqual([]);
 });
 
-test("of however many files the map was made, it stops telling of a deleted one within a minute", async () => {
+test("files deleted one by one are out of the map a minute after the last, and at once for guests", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   for (const name of ["Confession", "2", "3", "4", "5", "6", "7", "8", "9"]) {
     text = { pages: [`${name}\nSigned March 3, 2026`], pageCount: 1 };
     await upload("lead", `${name}.txt`);
   }
   await settle();
-  const told = async () => JSON.stringify(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId }));
-  expect(await told()).toContain("Confession");
-  const documentId = (await list()).find(({ filename }) => filename === "Confession.txt")?._id as Id<"documents">;
-  await as("lead").mutation(api.documents.remove, { documentId });
+  const told = async (who: "lead" | "guest") =>
+    JSON.stringify(await as(who).query(api.intake.matterMap.getMatterMap, { matterId }));
+  expect([await told("lead"), await told("guest")]).toEqual(Array(2).fill(expect.stringContaining("Confession")));
+  let made = 0;
+  const answer = fetch;
+  vi.stubGlobal("fetch", (address: string, request: { body: string }) => {
+    if (address.endsWith("/messages")) made += 1;
+    return answer(address, request);
+  });
+  for (const name of ["Confession.txt", "2.txt", "3.txt", "4.txt"]) {
+    const documentId = (await list()).find(({ filename }) => filename === name)?._id as Id<"documents">;
+    await as("lead").mutation(api.documents.remove, { documentId });
+    expect(await told("guest")).not.toContain("Confession");
+    vi.advanceTimersByTime(15_000);
+    await backend.finishInProgressScheduledFunctions();
+  }
+  expect(made).toBe(0);
   vi.advanceTimersByTime(60_000);
   await backend.finishInProgressScheduledFunctions();
-  expect(await told()).not.toContain("Confession");
+  expect([made, await told("lead"), await told("guest")]).toEqual([
+    1,
+    expect.not.stringContaining("Confession"),
+    expect.stringContaining("5 documents"),
+  ]);
+});
+
+test("a map from which a file was deleted while it was made is made again", async () => {
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
+  for (const name of ["Complaint.txt", "Lease.txt"]) await upload("lead", name);
+  await settle();
+  await as("lead").mutation(api.documents.remove, { documentId: (await list())[0]?._id as Id<"documents"> });
+  const content = { summary: "Made before.", cast: [], timeline: [], missingDocs: [] };
+  await backend.mutation(internal.intake.mapMaker.store, { matterId, docCountAtRun: 2, readBefore: 0, content });
+  const read = (who: "lead" | "guest") => as(who).query(api.intake.matterMap.getMatterMap, { matterId });
+  expect(await read("guest")).not.toHaveProperty("summary");
+  await settle();
+  expect(await read("guest")).toMatchObject({ status: "ready", summary: expect.stringContaining("1 document") });
 });
 
 test("the map of a large matter begins with its pleadings, whenever they came", async () => {

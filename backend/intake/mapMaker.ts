@@ -27,17 +27,14 @@ const MAX_PAPER_PAGES = 200;
 
 const matter = { matterId: v.id("projects") };
 
-/** In files. A few new ones can wait for hours until they are in the map; what was taken away can't. */
-const MORE_THAN_ALL = 1_000_000;
-
-/** Called when a document of a matter has been read. `weight`: as how many new files it counts. */
-export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">, weight = 1): Promise<void> {
+/** Called when a document of a matter has been read. */
+export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
   const { matterId } = document;
   if (!matterId || !isOfCase(document) || document.status !== "ready") return;
   if ((await ctx.db.get(matterId))?.status === "draft") return;
   const map = await findMap(ctx, matterId);
   if (map) {
-    const readSince = (map.readSince ?? 0) + weight;
+    const readSince = (map.readSince ?? 0) + 1;
     await ctx.db.patch(map._id, { readSince });
     if (!isBeingMade(map)) await renew(ctx, { ...map, readSince }, readSince === 1);
   } else {
@@ -46,11 +43,21 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">, w
   }
 }
 
-/** Called when a document was deleted: whoever may look at the map would go on reading what stood in it. */
+/**
+ * Called when a document was deleted: whoever may look at the map would go on reading what stood in it. Guests don't
+ * from now on; for the firm it is made anew once, after the last of many that somebody deletes one by one.
+ */
 export async function noteGoneFromMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
   // What had been put aside before may still be told of.
-  const before = { ...document, archivedAt: undefined };
-  if (before.matterId && (await findMap(ctx, before.matterId))) await noteForMap(ctx, before, MORE_THAN_ALL);
+  const wasOfCase = document.status === "ready" && isOfCase({ ...document, archivedAt: undefined });
+  const map = document.matterId && wasOfCase && (await findMap(ctx, document.matterId));
+  if (map) await makeAfterLastGone(ctx, map, Date.now());
+}
+
+async function makeAfterLastGone(ctx: MutationCtx, map: Doc<"matterMaps">, goneAt: number): Promise<void> {
+  await ctx.db.patch(map._id, { status: "pending", goneAt, requestedAt: Date.now() });
+  const { matterId } = map;
+  if (!isBeingMade(map)) await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
 }
 
 /** A reading that was cut off doesn't hold up the next one for ever. */
@@ -92,7 +99,14 @@ type Material = {
   /** What the last map said was missing. */
   missing: string[];
 };
-type Part = { count: number; exhibits: string[]; telling: Telling[]; readSince: number; next: string | null };
+type Part = {
+  count: number;
+  exhibits: string[];
+  telling: Telling[];
+  readSince: number;
+  goneAt: number;
+  next: string | null;
+};
 type Telling = { documentId: Id<"documents">; rank: number };
 
 /** Pleadings and orders name everybody and tell what happened; invoices hardly do. In the order in which they are read. */
@@ -115,7 +129,12 @@ const rankOf = ({ manifestLite }: Doc<"documents">): number => {
 export const make = internalAction({
   args: matter,
   handler: async (ctx, { matterId }): Promise<void> => {
-    const { count, exhibits, documentIds, readBefore } = await countFiles(ctx, matterId);
+    const { count, exhibits, documentIds, readBefore, goneBefore } = await countFiles(ctx, matterId);
+    const waitMs = goneBefore + QUIET_MS - Date.now();
+    if (waitMs > 0) {
+      await ctx.scheduler.runAfter(waitMs, internal.intake.mapMaker.make, { matterId });
+      return;
+    }
     const material = await ctx.runQuery(internal.intake.mapMaker.gather, { matterId, documentIds });
     if (!material) return;
     const { files, pages, firmName, missing } = material;
@@ -143,6 +162,7 @@ export const make = internalAction({
       docCountAtRun: count,
       docsCovered: files.length,
       readBefore,
+      goneBefore,
       content,
     });
   },
@@ -152,16 +172,16 @@ export const make = internalAction({
 async function countFiles(ctx: ActionCtx, matterId: Id<"projects">) {
   const exhibits: string[] = [];
   let telling: Telling[] = [];
-  let [count, readBefore] = [0, 0];
+  let [count, readBefore, goneBefore] = [0, 0, 0];
   for (let cursor: string | null = null, isFirst = true; isFirst || cursor; isFirst = false) {
     const part: Part = await ctx.runQuery(internal.intake.mapMaker.countSome, { matterId, cursor });
-    if (isFirst) readBefore = part.readSince;
+    if (isFirst) ({ readSince: readBefore, goneAt: goneBefore } = part);
     count += part.count;
     exhibits.push(...part.exhibits);
     telling = [...telling, ...part.telling].sort((a, b) => a.rank - b.rank).slice(0, MAX_FILES);
     cursor = part.next;
   }
-  return { count, exhibits, documentIds: telling.map(({ documentId }) => documentId), readBefore };
+  return { count, exhibits, documentIds: telling.map(({ documentId }) => documentId), readBefore, goneBefore };
 }
 
 export const countSome = internalQuery({
@@ -172,6 +192,7 @@ export const countSome = internalQuery({
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
       .paginate({ numItems: 1000, cursor });
     const received = page.filter(isOfCase);
+    const { readSince = 0, goneAt = 0 } = (await findMap(ctx, matterId)) ?? {};
     return {
       count: received.length,
       exhibits: received.map(({ filename }) => filename).filter(isExhibitName),
@@ -179,7 +200,8 @@ export const countSome = internalQuery({
       telling: received
         .filter(({ manifestLite }) => manifestLite?.summary)
         .map((document) => ({ documentId: document._id, rank: rankOf(document) })),
-      readSince: (await findMap(ctx, matterId))?.readSince ?? 0,
+      readSince,
+      goneAt,
       next: isDone ? null : continueCursor,
     };
   },
@@ -238,14 +260,25 @@ export const gather = internalQuery({
 });
 
 export const store = internalMutation({
-  args: { ...matter, docCountAtRun: v.number(), docsCovered: maybeNumber, readBefore: v.number(), content: v.any() },
-  handler: async (ctx, { matterId, docCountAtRun, docsCovered, readBefore, content }) => {
+  args: {
+    ...matter,
+    docCountAtRun: v.number(),
+    docsCovered: maybeNumber,
+    readBefore: v.number(),
+    goneBefore: maybeNumber,
+    content: v.any(),
+  },
+  handler: async (ctx, { matterId, docCountAtRun, docsCovered, readBefore, goneBefore = 0, content }) => {
     const map = await findMap(ctx, matterId);
     if (!map) return;
     const readSince = Math.max((map.readSince ?? 0) - readBefore, 0);
     const made = { matterId, status: "ready" as const, docCountAtRun, docsCovered, readSince };
     await ctx.db.replace(map._id, { ...made, ...(content as MapContent) });
+    const { goneAt = 0 } = map;
+    const next = { ...map, docCountAtRun, readSince, requestedAt: undefined };
+    // What this map was made of was deleted meanwhile.
+    if (goneAt > goneBefore) await makeAfterLastGone(ctx, next, goneAt);
     // Files went on arriving while this map was made, and the last of them asked for none.
-    if (readSince > 0) await renew(ctx, { ...map, docCountAtRun, readSince }, true);
+    else if (readSince > 0) await renew(ctx, next, true);
   },
 });

@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { missingDocKey } from "../../shared/missing-document";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type QueryCtx, query } from "../_generated/server";
-import { findRecord, requireRecord } from "../access";
+import { findRecord, isGuest, requireRecord } from "../access";
 import { mutation } from "../lib/mutation";
 import { createRowReader } from "../lib/rowsWithRoom";
 import { maybeText, oneOf } from "../schema/fields";
@@ -40,8 +40,11 @@ export const getMatterMap = query({
     const map = matter && (await findMap(ctx, matter._id));
     if (!map) return null;
     // Counted with every file that is read: whoever looks at the map needn't hear of each.
-    const { readSince, ...shown } = map;
-    return shown;
+    const { readSince, goneAt, ...shown } = map;
+    if (!goneAt || !(await isGuest(ctx, matter))) return shown;
+    // It still tells of what the firm has deleted.
+    const { _id, _creationTime, requestedAt } = map;
+    return { _id, _creationTime, matterId: matter._id, status: "pending" as const, requestedAt };
   },
 });
 

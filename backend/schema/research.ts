@@ -225,6 +225,8 @@ export const research = {
     docsCovered: maybeNumber,
     /** How many documents have been read since the map's own reading. */
     readSince: maybeNumber,
+    /** When a document was deleted that the map still tells of. */
+    goneAt: maybeNumber,
     matterType: maybeText,
     summary: maybeText,
     cast: v.optional(v.array(v.object({ name: v.string(), role: maybeText }))),
