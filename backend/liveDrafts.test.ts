@@ -4,6 +4,7 @@ import { ReplaceStep, type Step, Transform } from "@tiptap/pm/transform";
 import { strToU8, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { decided } from "../shared/editor/open-proposals";
+import type { PaperSpec } from "../shared/editor/paper";
 import { paperSchema } from "../shared/editor/schema";
 import { wordToPaper } from "../shared/editor/word-to-paper";
 import type { StorageKeys } from "../shared/presign";
@@ -18,6 +19,8 @@ const PATH = "Generated Documents/Motion.docx";
 /** What the paper would break of its court's rules. */
 let failures: { message: string }[];
 let whileBuilding: (() => Promise<unknown>) | undefined;
+/** The papers that were to be built. */
+let built: PaperSpec[];
 /** What lies in the storage. */
 let wordFile: Uint8Array<ArrayBuffer> | undefined;
 /** What is read of any file. */
@@ -25,15 +28,16 @@ let text: string;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
-  [failures, whileBuilding, wordFile, text] = [[], undefined, undefined, "Words"];
+  [failures, built, whileBuilding, wordFile, text] = [[], [], undefined, undefined, "Words"];
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
-  vi.stubGlobal("fetch", async (address: string) => {
+  vi.stubGlobal("fetch", async (address: string, { body }: { body?: string } = {}) => {
     if (address.endsWith("/local/word-layout")) return Response.json(null);
     if (address.endsWith("/local/word-paper")) {
       return Response.json(wordFile ? wordToPaper(wordFile.buffer) : { ok: false, reasons: [] });
     }
     if (address.endsWith("/local/build-paper")) {
+      built.push(JSON.parse(JSON.parse(body ?? "").spec));
       await whileBuilding?.();
       return Response.json({ sizeBytes: 900, failures, checkedAgainst: "Rule 2.520" });
     }
@@ -128,8 +132,8 @@ test("two people write one after the other, and who is behind gets what is missi
   expect(await as("stranger").query(api.liveDrafts.getSnapshot, { syncId })).toBeNull();
 });
 
-test("a save makes a version, unless it breaks the court's rules or somebody types meanwhile", async () => {
-  const { as, documentId, matterId, state, type, textOf, save, versions } = await openDraft("Text.");
+test("a save makes a version of what stands there then, unless it breaks the court's rules", async () => {
+  const { as, documentId, matterId, state, read, submit, type, textOf, save, versions } = await openDraft("Text.");
   await type(" More.");
   expect(await as("lead").query(api.liveDrafts.unsavedTextAt, { matterId, path: PATH })).toEqual({
     text: "MOTION\nText. More.",
@@ -137,30 +141,47 @@ test("a save makes a version, unless it breaks the court's rules or somebody typ
   failures = [{ message: "Too long." }];
   expect(await save()).toEqual({ failures, checkedAgainst: "Rule 2.520", superseded: false });
   failures = [];
-  let isTyping = true;
-  whileBuilding = async () => {
-    if (isTyping) await type("!", "paralegal");
-  };
-  expect(await save()).toEqual({ superseded: true });
-  expect(await versions()).toHaveLength(1);
-  const seen = (await textOf()).at(-1);
-
-  // Who pauses lets it through.
-  whileBuilding = async () => {
-    if (isTyping) await type(" Late.", "paralegal");
-    isTyping = false;
-  };
+  // A colleague who types on neither holds the save up nor has half a sentence saved.
+  whileBuilding = () => type(" Late.", "paralegal");
   expect(await save()).toEqual({ superseded: false });
-  expect(await state()).toMatchObject({ unsavedEdits: false });
+  whileBuilding = undefined;
+  expect(built.map(({ sections }) => sections[0]?.content)).toEqual([["Text. More."], ["Text. More."]]);
   expect(await versions()).toHaveLength(2);
+  expect(await state()).toMatchObject({ unsavedEdits: true, savedSyncVersion: 1 });
+  const removal = (await read()).content.size - 1;
+  await submit("lead", new Transform(await read()).delete(removal - " Late.".length, removal).steps);
+  expect(await state()).toMatchObject({ unsavedEdits: false });
   await type(" Dropped.");
   await type(" A colleague's.", "paralegal");
   const own = { documentId, clientIds: ["lead"] };
   expect(await as("lead").mutation(api.liveDrafts.discardEdits, own)).toBe(false);
   expect((await textOf()).at(-1)).toContain("A colleague's.");
   expect(await as("lead").mutation(api.liveDrafts.discardEdits, { documentId })).toBe(true);
-  expect(await textOf()).toEqual(["MOTION", `${seen} Late.`]);
+  expect(await textOf()).toEqual(["MOTION", "Text. More."]);
   expect(await state()).toMatchObject({ unsavedEdits: false });
+});
+
+test.each([
+  [0, 1],
+  [1, 0],
+])("two people who save at once both find their words saved", async (...order) => {
+  const { as, documentId, state, type, versions } = await openDraft("Text.");
+  const doors: (() => void)[] = [];
+  whileBuilding = () => new Promise<void>((open) => doors.push(open));
+  const saves: Promise<object>[] = [];
+  for (const person of ["lead", "paralegal"] as const) {
+    await type(` ${person}.`, person);
+    saves.push(as(person).action(api.liveDraftsNode.saveVersion, { documentId }));
+    await vi.waitFor(() => expect(doors).toHaveLength(saves.length));
+  }
+  whileBuilding = undefined;
+  for (const place of order) {
+    doors[place]?.();
+    expect(await saves[place]).toEqual({ superseded: false });
+  }
+  expect(await state()).toMatchObject({ unsavedEdits: false });
+  expect(built.at(-1)?.sections[0]?.content).toEqual(["Text. lead. paralegal."]);
+  expect((await versions()).length).toBe(order[0] === 0 ? 3 : 2);
 });
 
 test("a paper stays while a colleague writes in it, and its versions name whoever wrote", async () => {

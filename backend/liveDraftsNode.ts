@@ -9,7 +9,14 @@ import { isDraft } from "./lib/drafts/draftState";
 import { currentPaper, findDraft, isTooLarge, saveSnapshot, wholeDocOf } from "./lib/drafts/draftSteps";
 import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
-import { addEdited, type PaperToBuild, type Saved, saveEdited, takeEdited } from "./lib/drafts/saveVersion";
+import {
+  addEdited,
+  type Finished,
+  type PaperToBuild,
+  type Saved,
+  saveEdited,
+  takeEdited,
+} from "./lib/drafts/saveVersion";
 import { takeReading } from "./lib/drafts/wordReadings";
 import { deleteFiles } from "./lib/erase";
 import { invalid } from "./lib/errors";
@@ -142,10 +149,11 @@ export const finishSave = internalMutation({
   args: {
     ...ofDocument,
     version: v.number(),
+    savedBefore: v.number(),
     newestId: v.optional(v.id("documentVersions")),
     spec: v.string(),
     storageKey: v.string(),
     sizeBytes: v.number(),
   },
-  handler: (ctx, built): Promise<boolean> => addEdited(ctx, built),
+  handler: (ctx, built): Promise<Finished> => addEdited(ctx, built),
 });

@@ -31,41 +31,41 @@ import { followEdit } from "./mendedFlags";
 /** What was saved; a text with failures is not, and its file goes again. */
 export type Saved = { failures?: { message: string }[]; checkedAgainst?: string; superseded: boolean };
 
-/** A colleague who goes on writing pauses sooner or later: a save that was overtaken begins anew, about a second each. */
-const TRIES = 10;
+/** So often at most a save begins anew because a colleague has saved or dropped edits of the draft at the same moment. */
+const TRIES = 3;
 
 export async function saveEdited(ctx: ActionCtx, documentId: Id<"documents">): Promise<Saved> {
-  const taken: PaperToBuild[] = [];
-  while (taken.length < TRIES) {
-    const paper: PaperToBuild = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
-    // Another version has come meanwhile, which somebody has to look at first.
-    if (taken.some(({ newestId }) => newestId !== paper.newestId)) break;
-    taken.push(paper);
+  let paper: PaperToBuild = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
+  for (let tries = 1; ; tries++) {
     const saved = await saveTaken(ctx, documentId, paper);
-    if (!saved.superseded) return saved;
+    if (!("newer" in saved)) return saved;
+    if (!saved.newer || tries === TRIES) return { superseded: true };
+    paper = saved.newer;
   }
-  return { superseded: true };
 }
 
 async function saveTaken(
   ctx: ActionCtx,
   documentId: Id<"documents">,
-  { version, newestId, ...paper }: PaperToBuild,
-): Promise<Saved> {
+  { version, savedBefore, newestId, ...paper }: PaperToBuild,
+): Promise<Saved | { newer: PaperToBuild | undefined }> {
   const { failures, checkedAgainst, sizeBytes, refusal, spec: told = "" } = await buildPaper(paper);
   if (refusal) return invalid(`Not saved: ${refusal} Change it in Word, or ask Tolvo to.`);
   const { targetKey: storageKey } = paper;
   const spec = told && fitsStructure(told) ? told : paper.spec;
-  const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
+  const saved = { documentId, version, savedBefore, newestId, spec, storageKey, sizeBytes };
   if (failures.length > 0) {
     await ctx.runMutation(internal.liveDraftsNode.dropSave, { storageKey });
     return { failures, ...(checkedAgainst && { checkedAgainst }), superseded: false };
   }
-  return { superseded: !(await ctx.runMutation(internal.liveDraftsNode.finishSave, saved)) };
+  const outcome: Finished = await ctx.runMutation(internal.liveDraftsNode.finishSave, saved);
+  return outcome === "saved" ? { superseded: false } : { newer: outcome === "overtaken" ? undefined : outcome };
 }
 
 export type PaperToBuild = {
   version: number;
+  /** The draft's saved version at that moment. */
+  savedBefore: number;
   newestId?: Id<"documentVersions">;
   spec: string;
   title: string;
@@ -90,6 +90,7 @@ export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">):
   }
   return {
     version: draft.latestVersion,
+    savedBefore: draft.savedSyncVersion,
     newestId: (await latestVersion(ctx, documentId))?._id,
     spec: edited,
     title: baseName(document.filename).replace(/\.[^.]+$/, ""),
@@ -103,23 +104,31 @@ export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">):
 export type BuiltPaper = {
   documentId: Id<"documents">;
   version: number;
+  savedBefore: number;
   newestId?: Id<"documentVersions"> | undefined;
   spec: string;
   storageKey: string;
   sizeBytes: number;
 };
 
-/** False when the draft has changed since its text was taken, or another version has come that nobody was told of. */
+/** "overtaken": another version has come from elsewhere, which somebody has to look at first. Else what to save instead. */
+export type Finished = "saved" | "overtaken" | PaperToBuild;
+
+/** Saves the text as it was taken. What was typed since stays in the draft as unsaved edits. */
 export async function addEdited(
   ctx: MutationCtx,
-  { documentId, version, newestId, spec, storageKey, sizeBytes }: BuiltPaper,
-): Promise<boolean> {
+  { documentId, version, savedBefore, newestId, spec, storageKey, sizeBytes }: BuiltPaper,
+): Promise<Finished> {
   const document = await requireRecord(ctx, "contribute", documentId);
   const user = await requireUser(ctx);
   const draft = await findDraft(ctx, documentId);
-  if (draft?.latestVersion !== version || (await latestVersion(ctx, documentId))?._id !== newestId) {
+  const newest = await latestVersion(ctx, documentId);
+  if (draft?.savedSyncVersion !== savedBefore || newest?._id !== newestId) {
     await deleteFiles(ctx, [storageKey]);
-    return false;
+    if (newest?._id === newestId) return takeEdited(ctx, documentId);
+    const savedByColleague = newest?._id === draft?.baseVersionId ? newest?.syncVersion : undefined;
+    if (savedByColleague === undefined) return "overtaken";
+    return savedByColleague < version ? takeEdited(ctx, documentId) : "saved";
   }
   const base = await ctx.db.get(draft.baseVersionId);
   const paper = base && (await paperOf(ctx, base));
@@ -132,8 +141,14 @@ export async function addEdited(
   const baseVersionId = await addVersion(ctx, document, { storageKey, sizeBytes }, { ...facts, syncVersion: version });
   await saveStructure(ctx, documentId, { spec, court });
   await followEdit(ctx, documentId, paper?.spec, spec);
-  const savedSyncVersion = await followFile(ctx, draft, await paperOf(ctx, { _id: baseVersionId }));
-  await ctx.db.patch(draft._id, { savedSyncVersion, baseVersionId, externalVersion: undefined });
+  const rest = { baseVersionId, externalVersion: undefined };
+  if (draft.latestVersion > version) {
+    const savedSize = (await documentAt(ctx, draft.syncId, version)).content.size;
+    await ctx.db.patch(draft._id, { savedSyncVersion: version, savedSize, ...rest });
+  } else {
+    const savedSyncVersion = await followFile(ctx, draft, await paperOf(ctx, { _id: baseVersionId }));
+    await ctx.db.patch(draft._id, { savedSyncVersion, ...rest });
+  }
   const versionNumber = (await ctx.db.get(baseVersionId))?.versionNumber;
   await audit(ctx, {
     action: "doc.generated.revised",
@@ -141,7 +156,7 @@ export async function addEdited(
     documentId,
     metadata: { filename: document.filename, versionNumber, sizeBytes, system: false },
   });
-  return true;
+  return "saved";
 }
 
 /** The open draft of a paper that is changed in place gets the form that its file has now. */
