@@ -96,8 +96,13 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
     { steps: [{ tool: "run", input: BUILD }] },
     { steps: [{ text: "One word is changed." }] },
   );
+  const place = () => paragraph(page).evaluate((words) => words.getBoundingClientRect().top);
+  await paragraph(page).scrollIntoViewIfNeeded();
+  const before = await place();
   await ask(page, "Change one word");
   await page.getByText("Tolvo suggested 1 change", { exact: true }).waitFor();
+  // The bar above takes its room there: what is being read doesn't move.
+  expect(Math.abs((await place()) - before)).toBeLessThan(2);
   await screenshot(page, "a proposal in the open draft");
   await expectAccessible(page, "the editor", ".tl-live-draft");
   await page.getByRole("button", { name: "Accept all" }).click();

@@ -50,7 +50,7 @@ export function useClickedPlace(row: RefObject<HTMLElement | null>, isOpen: bool
   }, [isOpen]);
 }
 
-function scrollerOf(element: Element): Element | undefined {
+export function scrollerOf(element: Element): Element | undefined {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
   }

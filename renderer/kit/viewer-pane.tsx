@@ -5,6 +5,7 @@ import { useClickedPlace } from "./clicked-place";
 import { useFocusBack } from "./focus";
 import { ACTION_GAP, ROW_GAP, ROW_PADDING, SLIDE_MS, TITLE_MIN } from "./pane-width-limits";
 import { useSelectDocument } from "./select-document";
+import { useSteadyScroll } from "./steady-scroll";
 import { useResizableWidth } from "./use-pane-width";
 
 /** The page keeps its place and its scrolling while the document covers it. */
@@ -32,6 +33,7 @@ export function ViewerPane({ label, open, children }: ViewerPaneProps) {
     useResizableWidth(open);
   useFocusBack();
   useSelectDocument(sectionRef);
+  useSteadyScroll(paneRef);
   const onKeyDown = (press: KeyboardEvent) => {
     const steps = { ArrowLeft: 1, ArrowRight: -1 }[press.key];
     if (!steps) return;

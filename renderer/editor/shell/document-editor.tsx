@@ -277,8 +277,8 @@ function elementAt({ view }: Editor, position: number): Element | null {
 const AT_REST_MS = 500;
 
 /**
- * Scrolls to a part of the paper. One that is only being opened still changes its scale and pages: until it rests, or
- * the user goes elsewhere, the way is taken anew.
+ * Scrolls to a part of the paper. One that is only being opened still changes its scale and pages, and bars come above
+ * it: until it rests, or the user goes elsewhere, the way is taken anew.
  */
 function leadTo(element: Element): () => void {
   const listeners = new AbortController();
@@ -295,7 +295,7 @@ function leadTo(element: Element): () => void {
   };
   for (const name of ["pointerdown", "wheel", "keydown"])
     document.addEventListener(name, stop, { capture: true, passive: true, signal: listeners.signal });
-  observer.observe(element.closest(".tde-sheet-wrap") ?? element);
+  for (const part of [".tde-sheet-wrap", ".tde-slate"]) observer.observe(element.closest(part) ?? element);
   return stop;
 }
 
