@@ -63,15 +63,17 @@ export function withoutModel(bytes: Uint8Array): Uint8Array {
 
 const NO_MODEL = "<tolvoStructure/>";
 
-const structurePart = (payload: Payload): [part: string, xml: string] => [
+export const structurePart = (payload: Payload): [part: string, xml: string] => [
   STRUCTURE_PART,
   `<tolvoStructure>${Buffer.from(JSON.stringify(payload)).toString("base64")}</tolvoStructure>`,
 ];
 
-export function digestOf(documentXml: string): string {
+export function lettersOf(documentXml: string): string {
   const texts = [...documentXml.matchAll(/<w:t(?: [^>]*)?>([^<]*)<\/w:t>/g)].map(([, text = ""]) => text);
-  return sha256(decodeXmlText(texts.join("")).replace(/\s+/gu, ""));
+  return decodeXmlText(texts.join("")).replace(/\s+/gu, "");
 }
+
+export const digestOf = (documentXml: string): string => sha256(lettersOf(documentXml));
 
 const sha256 = (text: string) => createHash("sha256").update(text).digest("hex");
 

@@ -3,8 +3,16 @@ import type { EditorStructure } from "../../../bridge/records";
 import { readPaper } from "../../../shared/editor/paper";
 import { readStationery } from "../../../shared/editor/word-stationery";
 import { wordToPaper } from "../../../shared/editor/word-to-paper";
-import { DOCUMENT, digestOf, type Payload, readPayload } from "./built-paper";
-import { openWordFile } from "./docx-parts";
+import {
+  DOCUMENT,
+  digestOf,
+  isChangedInWord,
+  lettersOf,
+  type Payload,
+  readPayload,
+  structurePart,
+} from "./built-paper";
+import { openWordFile, withTexts } from "./docx-parts";
 
 const EDITOR_STRUCTURE_MAX_CHARS = 600_000;
 
@@ -34,6 +42,28 @@ export function currentEditorStructure(bytes: Uint8Array): EditorStructure | und
   if (!spec || !Array.isArray(records)) return undefined;
   const read = wordToPaper(bytes.slice().buffer, { spec, records: records.map(String) });
   return read.ok ? { ...structure, spec: JSON.stringify(read.paper) } : undefined;
+}
+
+/**
+ * The same file with a model that says what its pages say now. A script that changes them leaves the model as it was, and
+ * whoever gets the file could read there what was taken out. Nothing when both agree.
+ */
+export function withPresentModel(bytes: Uint8Array): Uint8Array | undefined {
+  const parts = openWordFile(bytes);
+  const payload = readPayload(parts);
+  const xml = parts?.text(DOCUMENT) ?? "";
+  if (typeof payload?.words !== "string" || payload.words === digestOf(xml)) return undefined;
+  const present = currentEditorStructure(bytes);
+  const letters = lettersOf(xml);
+  const records = Array.isArray(payload.records) ? payload.records.map(String) : [];
+  const model = present && {
+    ...payload,
+    spec: JSON.parse(present.spec),
+    words: digestOf(xml),
+    records: records.map((record) => (letters.includes(record) ? record : "")),
+  };
+  const body = isChangedInWord(bytes) ? "changed" : payload.body;
+  return withTexts(bytes, new Map([structurePart({ v: 1, ...model, body })]));
 }
 
 function courtStyle(court: Payload["court"]): EditorStructure["court"] {

@@ -16,7 +16,7 @@ import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import { isChangedInWord } from "../../legal/word/built-paper";
 import { withTexts } from "../../legal/word/docx-parts";
 import { docxParagraphs } from "../../legal/word/docx-text";
-import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
+import { currentEditorStructure, docxEditorStructure, withPresentModel } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";
 import { runInSandbox } from "../jail/run";
 import { makeWorkspace, runTool, toolContext } from "../testing";
@@ -323,6 +323,29 @@ test("words changed where they stand leave a built paper its builder's, who asks
   await run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path]);
   expect(isChangedInWord(readFileSync(join(root, path)))).toBe(false);
   expect(await build()).toContain("changed to: Fall Line produces the documents within ten days.");
+});
+
+test("what is taken out of a court paper is nowhere else in its file, which can still be edited", async () => {
+  await buildExample("court-filing");
+  const path = "Generated Documents/Motion to Compel.docx";
+  const built = readFileSync(join(root, path));
+  const words = "an allegation";
+  writeFileSync(join(root, ".tolvo/build/changes.json"), JSON.stringify([{ find: words, replace: "New words" }]));
+  const copy = "Generated Documents/Changed motion.docx";
+  await run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path, copy]);
+  const changed = readFileSync(join(root, copy));
+  const present = withPresentModel(changed) ?? Buffer.of();
+  const model = (file: Uint8Array) => {
+    const part = readZipEntry(Buffer.from(file), "customXml/tolvoStructure.xml")?.toString() ?? "";
+    return Buffer.from(/>([^<]+)<\/tolvoStructure>/.exec(part)?.[1] ?? "", "base64").toString();
+  };
+  expect([built, changed, present].map((file) => model(file).includes(words))).toEqual([true, true, false]);
+  expect(withPresentModel(present)).toBeUndefined();
+  expect(isChangedInWord(present)).toBe(false);
+  expect(currentEditorStructure(present)).toEqual(currentEditorStructure(changed));
+  expect(currentEditorStructure(present)?.spec).toContain("New words");
+  // Word keeps for ever what is linked as custom XML, and leaves out what it doesn't know.
+  expect(readZipEntry(built, "word/_rels/document.xml.rels")?.toString()).not.toContain("relationships/customXml");
 });
 
 test("words that stand twice in a paragraph are one place to add below, or to take away", async () => {

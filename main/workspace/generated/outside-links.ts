@@ -1,7 +1,7 @@
 /**
  * Takes out of the assistant's Office files and pages what they would load from elsewhere when somebody opens them: a
- * document that it read may have asked for a picture whose address tells what stands in the matter. People's own files
- * stay as they are.
+ * document that it read may have asked for a picture whose address tells what stands in the matter. What it has taken out
+ * of a paper's pages goes out of the rest of the file, too. People's own files stay as they are.
  */
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
@@ -9,6 +9,7 @@ import { withoutOutsideLinks } from "../../../shared/outside-links";
 import { errName, type ReportCaught } from "../../../shared/reports";
 import { replaceFile } from "../../files/replace-file";
 import { asRepaired } from "../../legal/word/built-paper";
+import { withPresentModel } from "../../legal/word/editor-structure";
 import { hashBytes } from "../file-hash";
 import type { TurnProvenance } from "../turns/written-by-chat";
 import { mayLoad, withoutLoading } from "./harmless-texts";
@@ -32,14 +33,15 @@ export async function removeOutsideLinks(
     const before = await stat(absPath);
     if (before.size > MAX_BYTES) return false;
     const found = await readFile(absPath);
-    const bytes = isPacked(found) ? withoutLinks(found) : withoutLoading(absPath, found);
+    const harmless = isPacked(found) ? withoutLinks(found) : withoutLoading(absPath, found);
+    const bytes = withPresentModel(harmless ?? found) ?? harmless;
     if (!bytes) return false;
     const now = await stat(absPath);
     // Still being written: it is looked at again when that is done.
     if (now.size !== before.size || now.mtimeMs !== before.mtimeMs) return false;
     beforeWriting?.(hashBytes(bytes));
     await replaceFile(absPath, bytes);
-    reportCaught("workproduct-outside-links", "taken-out", ids);
+    if (harmless) reportCaught("workproduct-outside-links", "taken-out", ids);
     return true;
   } catch (error) {
     // No Word file, or one that is locked: the firm's own check looks at what is sent.

@@ -118,8 +118,12 @@ def new_package(spec, page, body, content):
 
 
 def write_structure(package, structure):
+    """
+    Word keeps parts of the kind "customXml" for ever, and leaves out what it doesn't know. So whoever takes a sentence out
+    there, and sends the file on, sends it without the text as it was built.
+    """
     package.write(STRUCTURE, structure)
-    package.links.append(("rIdStructure", "customXml", f"../{STRUCTURE}"))
+    package.links.append(("rIdStructure", "tolvoStructure", f"../{STRUCTURE}"))
 
 
 def write_lists_and_notes(package, body):

@@ -57,10 +57,8 @@ def is_set_in_word(path, data):
             document = archive.read(DOCUMENT).decode("utf-8-sig")
     except (zipfile.BadZipFile, KeyError, ValueError):
         return False
-    if model is None:
-        return not os.path.exists(record_of(path))
-    # Earlier versions of the builder knew only the words.
-    return "body" in model and model["body"] != digest(document)
+    # Word leaves it out. Earlier versions of the builder knew only the words.
+    return model is None or ("body" in model and model["body"] != digest(document))
 
 
 def remember(path, data):
