@@ -16,7 +16,7 @@ const MAX_SHOWN = 2_000_000;
 export const renderDocxHtml = action({
   args: { documentId: v.id("documents") },
   handler: async (ctx, args): Promise<{ html: string; warnings: string[] }> => {
-    const document = await findToRead(ctx, args.documentId);
+    const { document } = (await findToRead(ctx, args.documentId)) ?? {};
     if (!document) return notFound("This document is no longer there, or not open to you.");
     const rendered = await readAsHtml(document.storageKey);
     if (rendered.html) return rendered;

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
-import { strToU8, unzipSync, zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type LocalServices, startServices } from "../local/services";
 import { api } from "./_generated/api";
@@ -159,4 +159,45 @@ test("an engagement letter stands on the firm's letterhead", async () => {
   const [letter, header] = readWordParts(await (await fetch(downloadUrl)).arrayBuffer()) ?? [];
   expect(letter?.xml).toContain("We charge no fee for this work.");
   expect(header?.xml).toContain(matter.name);
+});
+
+test("a guest's copy of a Word file says no more than its pages, which somebody may have changed", async () => {
+  const [owner, guest] = [await signIn("owner@firm.example"), await signIn("guest@firm.example")];
+  const [organization] = await owner.query(api.organizations.listForUser, {});
+  const [matter] = await owner.query(api.projects.list, { organizationId: organization?._id ?? "" });
+  if (!matter) throw new Error("The example firm has no matter.");
+  const matterId = matter._id;
+  await owner.mutation(api.projectInvites.create, { matterId, email: "guest@firm.example", role: "viewer" });
+  const invites = await guest.query(api.projectInvites.listMyPending, {});
+  for (const { _id: inviteId } of invites) await guest.mutation(api.projectInvites.acceptOwn, { inviteId });
+
+  const model = "customXml/item1.xml";
+  const files = { ...unzipSync(new Uint8Array(writeWord([{ text: "We offer 100,000 dollars." }]))) };
+  const body = zipSync({ ...files, [model]: strToU8("<tolvoStructure>b3VyIGxpbWl0</tolvoStructure>") }).slice();
+  const filename = "Offer.docx";
+  const upload = { matterId, filename, contentType: DOCX_MIME, sizeBytes: body.length };
+  const sent = await owner.action(api.storage.requestUploadUrl, { ...upload, kind: "generated" });
+  await fetch(sent.uploadUrl, { method: "PUT", headers: sent.requiredHeaders, body });
+  const { storageKey, fileType } = sent;
+  const file = { matterId, filename, fileType, sizeBytes: body.length, storageKey };
+  await owner.mutation(api.documents.createGenerated, { ...file, sourcePath: `Generated Documents/${filename}` });
+  const papers = await owner.query(api.documents.listGenerated, { matterId });
+  const documentId = papers.find((paper) => paper.filename === filename)?._id as Id<"documents">;
+  const [version] = await owner.query(api.documents.listVersions, { documentId });
+  const versionId = version?._id as Id<"documentVersions">;
+  const modelFor = async (person: ConvexHttpClient) => {
+    const answers = [
+      await person.action(api.storage.requestDownloadUrl, { documentId }),
+      await person.action(api.storage.requestVersionDownloadUrl, { versionId }),
+    ];
+    return Promise.all(
+      answers.map(async ({ downloadUrl }) => {
+        const parts = unzipSync(new Uint8Array(await (await fetch(downloadUrl)).arrayBuffer()));
+        expect(parts["word/document.xml"]).toEqual(files["word/document.xml"]);
+        return strFromU8(parts[model] ?? new Uint8Array());
+      }),
+    );
+  };
+  expect((await modelFor(owner)).join()).toContain("b3VyIGxpbWl0");
+  expect(await modelFor(guest)).toEqual(["<tolvoStructure/>", "<tolvoStructure/>"]);
 });

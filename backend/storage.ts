@@ -3,8 +3,8 @@ import { v } from "convex/values";
 import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
-import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
-import { findRecord, forbid, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
+import { action, internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
+import { findRecord, forbid, isGuest, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
 import {
   ADDRESS_LIFETIME_S,
@@ -15,6 +15,7 @@ import {
 } from "./lib/fileAddresses";
 import { type FileType, fileTypeOf } from "./lib/fileTypes";
 import { findToRead } from "./lib/findToRead";
+import { keyForGuests, withCopyForGuests } from "./lib/guests/fileForGuests";
 import { versionsToRead } from "./lib/guests/versionsToRead";
 import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
 import { sayIn } from "./lib/ownWords";
@@ -238,9 +239,11 @@ export const requireUpload = internalMutation({
 export const requestDownloadUrl = action({
   args: { documentId: v.id("documents"), disposition: attachment },
   handler: async (ctx, { documentId, disposition }): Promise<{ downloadUrl: string; expiresInSeconds: number }> => {
-    const document = await findToRead(ctx, documentId);
-    if (!document) return notFound("This document is no longer there, or not open to you.");
-    const downloadUrl = await downloadAddress(document.storageKey, disposition && document.filename);
+    const found = await findToRead(ctx, documentId);
+    if (!found) return notFound("This document is no longer there, or not open to you.");
+    const { storageKey, filename } = found.document;
+    const key = found.byGuest ? await keyForGuests(storageKey) : storageKey;
+    const downloadUrl = await downloadAddress(key, disposition && filename);
     return { downloadUrl, expiresInSeconds: ADDRESS_LIFETIME_S };
   },
 });
@@ -252,7 +255,8 @@ export const requestVersionDownloadUrl = action({
     if (!version) return notFound("This version is no longer there, or not open to you.");
     if (version.bySupport)
       await ctx.runMutation(internal.supportAccess.noteDownload, { documentId: version.documentId });
-    return { downloadUrl: await downloadAddress(version.storageKey, disposition && version.filename) };
+    const key = version.byGuest ? await keyForGuests(version.storageKey) : version.storageKey;
+    return { downloadUrl: await downloadAddress(key, disposition && version.filename) };
   },
 });
 
@@ -262,7 +266,7 @@ export const requestRenditionUrl = action({
     ctx,
     { documentId, soft, disposition },
   ): Promise<{ downloadUrl?: string; expiresInSeconds?: number }> => {
-    const document = await findToRead(ctx, documentId, (found) => previewKey(found) !== undefined);
+    const { document } = (await findToRead(ctx, documentId, (found) => previewKey(found) !== undefined)) ?? {};
     const key = document && previewKey(document);
     if (!document || !key) return soft ? {} : notFound("There is no preview of this document.");
     const name = disposition && withExtension(document.filename, extensionOf(key));
@@ -286,7 +290,7 @@ export const documentToRead = internalQuery({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
     const document = await findRecord(ctx, "read", "documents", documentId);
-    return document && { document, bySupport: await isSupport(ctx, document.organizationId) };
+    return document && { document, ...(await callerOf(ctx, document)) };
   },
 });
 
@@ -296,10 +300,18 @@ export const versionToRead = internalQuery({
     const version = await findRecord(ctx, "read", "documentVersions", versionId);
     const document = version && (await ctx.db.get(version.documentId));
     if (!document || !(await versionsToRead(ctx, document)).some(({ _id }) => _id === versionId)) return null;
-    const { _id: documentId, filename, organizationId } = document;
-    return { storageKey: version.storageKey, documentId, filename, bySupport: await isSupport(ctx, organizationId) };
+    const { _id: documentId, filename } = document;
+    return { storageKey: version.storageKey, documentId, filename, ...(await callerOf(ctx, document)) };
   },
 });
+
+async function callerOf(ctx: QueryCtx, { organizationId, matterId }: Doc<"documents">) {
+  const matter = matterId && (await ctx.db.get(matterId));
+  return {
+    bySupport: await isSupport(ctx, organizationId),
+    byGuest: matter ? await isGuest(ctx, matter) : false,
+  };
+}
 
 export const isAvatar = internalQuery({
   args: { key: v.string() },
@@ -317,7 +329,7 @@ export const isAvatar = internalQuery({
 export const deleteObjects = internalAction({
   args: { keys: v.array(v.string()) },
   handler: async (_ctx, { keys }) => {
-    const results = await Promise.allSettled(keys.map(deleteObject));
+    const results = await Promise.allSettled(keys.flatMap(withCopyForGuests).map(deleteObject));
     const failed = results.find((result) => result.status === "rejected");
     if (failed) throw failed.reason;
   },

@@ -174,6 +174,7 @@ import type * as lib_firmChangesLog from "../lib/firmChangesLog.js";
 import type * as lib_firmDays from "../lib/firmDays.js";
 import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
+import type * as lib_guests_fileForGuests from "../lib/guests/fileForGuests.js";
 import type * as lib_guests_guestsOwnFiles from "../lib/guests/guestsOwnFiles.js";
 import type * as lib_guests_mattersAsGuest from "../lib/guests/mattersAsGuest.js";
 import type * as lib_guests_refuseFirmsPlace from "../lib/guests/refuseFirmsPlace.js";
@@ -510,6 +511,7 @@ declare const fullApi: ApiFromModules<{
   "lib/firmDays": typeof lib_firmDays;
   "lib/gateway": typeof lib_gateway;
   "lib/generatedOrigin": typeof lib_generatedOrigin;
+  "lib/guests/fileForGuests": typeof lib_guests_fileForGuests;
   "lib/guests/guestsOwnFiles": typeof lib_guests_guestsOwnFiles;
   "lib/guests/mattersAsGuest": typeof lib_guests_mattersAsGuest;
   "lib/guests/refuseFirmsPlace": typeof lib_guests_refuseFirmsPlace;

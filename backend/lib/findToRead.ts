@@ -7,9 +7,9 @@ export async function findToRead(
   ctx: ActionCtx,
   documentId: Id<"documents">,
   isHandedOut: (document: Doc<"documents">) => boolean = () => true,
-): Promise<Doc<"documents"> | null> {
+): Promise<{ document: Doc<"documents">; byGuest: boolean } | null> {
   const found = await ctx.runQuery(internal.storage.documentToRead, { documentId });
   if (found?.bySupport && isHandedOut(found.document))
     await ctx.runMutation(internal.supportAccess.noteDownload, { documentId });
-  return found?.document ?? null;
+  return found;
 }

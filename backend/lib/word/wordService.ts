@@ -4,6 +4,7 @@
  */
 import type { wordToPaper } from "../../../shared/editor/word-to-paper";
 import type { Doc } from "../../_generated/dataModel";
+import { invalid } from "../errors";
 import { ask } from "../reading/readingService";
 import type { StoredLetterhead } from "./letterheadFile";
 import type { Paragraph } from "./wordFile";
@@ -22,6 +23,12 @@ async function askAboutWord<Result>(
 /** As plain HTML for reading, which is empty where it can't be had. */
 export const readAsHtml = async (storageKey: string): Promise<{ html: string; warnings: string[] }> =>
   (await askAboutWord("word-html", { storageKey })) ?? { html: "", warnings: ["This file is too large to show here."] };
+
+/** False when the file has no such model, and nothing was stored under the target's key. */
+export async function copyWithoutModel(storageKey: string, targetKey: string): Promise<boolean> {
+  const answer = await askAboutWord<{ isCopied: boolean }>("word-without-model", { storageKey, targetKey });
+  return answer?.isCopied ?? invalid("This Word file is too large to be handed out. Ask for a PDF of it.");
+}
 
 /** In the form that the editor needs. */
 export const readAsPaper = async (storageKey: string): Promise<ReturnType<typeof wordToPaper>> =>

@@ -8,7 +8,14 @@ import { convertFile } from "../texts/convert";
 import { extractText } from "../texts/extract-text";
 import { findFileType } from "../texts/file-kind";
 import { drawSmaller } from "../texts/pictures";
-import { checkLayout, readAsHtml, readAsPaper, takeLetterhead, writeLetter } from "../texts/read-word";
+import {
+  checkLayout,
+  copyWithoutModel,
+  readAsHtml,
+  readAsPaper,
+  takeLetterhead,
+  writeLetter,
+} from "../texts/read-word";
 import { recognisePages } from "../texts/recognise-pages";
 import { transcribe } from "../texts/speech";
 import { unlockPdf } from "../texts/unlock";
@@ -47,6 +54,7 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
   "/local/word-paper": (objects, { storageKey }) => readAsPaper(objects, storageKey),
   "/local/word-layout": (objects, { storageKey, earlierKey, ...question }) =>
     checkLayout(objects, storageKey, earlierKey, question),
+  "/local/word-without-model": (objects, { storageKey, targetKey }) => copyWithoutModel(objects, storageKey, targetKey),
   "/local/letterhead": (objects, { storageKey }) => takeLetterhead(objects, storageKey),
   "/local/letter": (objects, { storageKey, targetKey, spec }) => writeLetter(objects, storageKey, targetKey, spec),
   "/local/unlock": async (objects, request) => {

@@ -21,6 +21,16 @@ export const checkLayout = (objects: Objects, key: string, assistantsKey: string
     return workOnWord(key, "layout", await bytesOf(objects, key), assistants, question);
   });
 
+/** Stores the file under the target's key as it may be given to others. */
+export async function copyWithoutModel(objects: Objects, key: string, targetKey: string) {
+  if (await objects.find(targetKey)) return { isCopied: true };
+  return unlessTooMuch(objects, key, "copy", async () => {
+    const bytes = await workOnWord(key, "withoutModel", await bytesOf(objects, key));
+    if (bytes) await objects.put(targetKey, [bytes], DOCX_MIME);
+    return { isCopied: bytes !== undefined };
+  });
+}
+
 /** Stores the letterhead anew when something had to be taken out of it. */
 export const takeLetterhead = (objects: Objects, key: string) =>
   unlessTooMuch(objects, key, "letterhead", async () => {

@@ -4,7 +4,7 @@ import { fitsStructure } from "../../../backend/lib/drafts/editorStructures";
 import { lintLayout, signedByPeople } from "../../../backend/lib/word/layoutLint";
 import { openLetterhead } from "../../../backend/lib/word/letterheadFile";
 import { readWordParts, writeOnLetterhead } from "../../../backend/lib/word/wordFile";
-import { isChangedInWord } from "../../../main/legal/word/built-paper";
+import { isChangedInWord, withoutModel } from "../../../main/legal/word/built-paper";
 import { loadsAsText } from "../../../main/workspace/generated/loading-texts";
 import { wordToPaper } from "../../../shared/editor/word-to-paper";
 import { isOldOffice, loadsFromOutside } from "../../../shared/outside-links";
@@ -35,6 +35,12 @@ export const WORD_WORK = {
   letterhead: openLetterhead,
   letter: writeOnLetterhead,
   isChangedInWord,
+  /** Nothing when there is none to leave out. */
+  withoutModel(file: ArrayBuffer) {
+    const bytes = new Uint8Array(file);
+    const left = withoutModel(bytes);
+    return left === bytes ? undefined : left;
+  },
   finishPaper,
 
   /**
