@@ -27,6 +27,12 @@ test("no page of a legal department speaks of a law firm", async () => {
   await page.getByRole("heading", { name: "Harbor Lane lease" }).first().waitFor();
 
   const matter = page.url().replace(/^.*#|\?.*$/g, "");
+  await page.evaluate(() => location.assign("#/company"));
+  await page.getByRole("button", { name: /^Company documents/ }).click();
+  const bylaws = { name: "Bylaws.txt", mimeType: "text/plain", buffer: Buffer.from("Bylaws of Brook Foods") };
+  await page.locator("input[type=file]").setInputFiles(bylaws);
+  // Every matter lists what is there.
+  await page.getByRole("button", { name: "Company documents · 1" }).waitFor();
   const sections = ["overview", "chats", "work-product", "documents", "search", "details", "related", "settings"];
   // An address chooses the tab of a page only when the page opens.
   const others = ["/today", "/desk", "/company", "/matters", "/team", "/tools", "/import", "/settings?tab=firm"];

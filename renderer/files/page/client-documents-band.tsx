@@ -76,7 +76,7 @@ export function ClientDocumentsBand({
                         .join("  ·  ")}
                     </span>
                   </span>
-                  <Stamp tone={tone}>{word}</Stamp>
+                  <Stamp tone={tone}>{say(word)}</Stamp>
                 </button>
               </li>
             );

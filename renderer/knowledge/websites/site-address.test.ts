@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { SAY } from "../../../shared/edition-words";
 import { bareAddress, hostOfAddress, roleOf } from "./site-address";
 import { statusOf } from "./site-reading";
 
@@ -15,9 +16,11 @@ test("a company without a name is called by its host", () => {
   expect(hostOfAddress("  ")).toBe("");
 });
 
-test("a designation goes before the side", () => {
-  expect(roleOf({ designation: " Landlord ", role: "opposing_party" })).toBe("Landlord");
-  expect(roleOf({ designation: "  ", role: "opposing_party" })).toBe("Opposing party");
+test("a designation goes before the side, and stays as it was written", () => {
+  expect(roleOf({ designation: " Client's landlord ", role: "opposing_party" }, SAY.in_house)).toBe(
+    "Client's landlord",
+  );
+  expect(roleOf({ designation: "  ", role: "opposing_party" }, SAY.in_house)).toBe("Counterparty");
 });
 
 const site = { state: "ready", runDone: 12, runTotal: 10, pageCount: 1 } as Parameters<typeof statusOf>[0];

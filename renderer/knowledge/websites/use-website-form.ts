@@ -7,6 +7,7 @@ import { isReason } from "../../../shared/conflict-reason";
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { errKind, isUserFacingBackendError, reportCaught } from "../../kit";
 import { type RoleConflict, reasonFor, roleConflictFromError } from "../../people/conflicts/role-conflict";
+import { useSay } from "../../platform/firm";
 import { type CompanySite, hostOfAddress, NEW_PARTY, roleOf, type SiteParty } from "./site-address";
 import { displayHost } from "./site-reading";
 
@@ -14,6 +15,7 @@ export function useWebsiteForm(
   { matterId, organizationId, parties, commented }: WebsiteModalProps,
   onSaved: () => void,
 ) {
+  const say = useSay();
   const [address, setAddress] = useState(commented ? displayHost(commented.site.url) : "");
   const [whose, setWhose] = useState<string>(commented?.party.partyId ?? parties[0]?.partyId ?? NEW_PARTY);
   const [name, setName] = useState("");
@@ -110,7 +112,7 @@ export function useWebsiteForm(
       ...[...new Map(offered.map((party) => [party.partyId, party])).values()].map((party) => ({
         value: party.partyId as string,
         label: party.name,
-        about: roleOf(party),
+        about: roleOf(party, say),
       })),
       ...(commented ? [] : [{ value: NEW_PARTY, label: "Someone new", about: "Not on this matter yet" }]),
     ],

@@ -61,7 +61,7 @@ export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; 
               <h3 dir="auto" className="min-w-0 truncate font-semibold" title={party.name}>
                 {party.name}
               </h3>
-              <span className={`flex-none ${CAPS}`}>{say(roleOf(party))}</span>
+              <span className={`flex-none ${CAPS}`}>{roleOf(party, say)}</span>
             </header>
             <ul>
               {party.sites.map((site) => (

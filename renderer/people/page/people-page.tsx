@@ -224,7 +224,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
         open={dialog?.kind === "remove-party"}
         tone="danger"
         title={`Remove ${dialog?.kind === "remove-party" ? say(partyRoleLabel(dialog.party.role)).toLowerCase() : ""}?`}
-        body={dialog?.kind === "remove-party" && people.removalText(dialog.party).map(say)}
+        body={dialog?.kind === "remove-party" && people.removalText(dialog.party)}
         confirmLabel="Remove from matter"
         onConfirm={() => dialog?.kind === "remove-party" && people.removeParty(dialog.party._id)}
         onClose={close}

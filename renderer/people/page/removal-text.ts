@@ -1,12 +1,17 @@
 /** What taking somebody off a matter means, above all for later conflict checks. */
+import type { Say } from "../../../shared/edition-words";
 import { isSlip } from "../../../shared/put-by-slip";
 import type { PartyOnMatter } from "./people-by-side";
 
-/** `isChecked`: the firm checks for conflicts of interest, and is more than an observer of this matter. */
-export function removalText(place: PartyOnMatter, isChecked: boolean): string[] {
+/** A legal department checks for no conflicts of interest; a firm finds nobody whose matter it only observes. */
+export function removalText(
+  place: PartyOnMatter,
+  { say, hasChecks, isObserver }: { say: Say; hasChecks: boolean; isObserver: boolean },
+): string[] {
   const { name } = place.party;
-  const stays = "They stay in the firm's directory, and on any other matter they're on.";
-  const found = isChecked ? FOUND_AS[place.role] : undefined;
+  const stays = say("They stay in the firm's directory, and on any other matter they're on.");
+  if (!hasChecks) return [`${name} comes off this matter. ${stays}`];
+  const found = isObserver ? undefined : FOUND_AS[place.role];
   if (found && !isSlip(place)) return [`${name} comes off this matter. ${stays}`, found];
   return [
     `${name} comes off this matter and stops appearing in its conflict scan. ${stays}`,

@@ -20,7 +20,7 @@ export function useMatterPeople(matterId: Id<"projects">) {
   const access = useQuery(backend.projects.myAccess, { matterId });
   const removeParty = useMutation(backend.matterParties.remove);
   const unassign = useMutation(backend.matterTeam.unassign);
-  const { inHouse, companyPartyId } = useEdition(matter?.organizationId);
+  const { inHouse, companyPartyId, profile, say } = useEdition(matter?.organizationId);
   const groups = useMemo(() => parties && groupParties(parties), [parties]);
   return {
     organizationId: matter?.organizationId,
@@ -31,7 +31,12 @@ export function useMatterPeople(matterId: Id<"projects">) {
     mayChangePlace: (role: TeamRole) => !isGuest(access) && (!access || isMatterAdmin(access) || !runsMatter(role)),
     /** Every matter of a legal department is its company's. */
     mayRemove: ({ partyId }: PartyOnMatter) => !inHouse || partyId !== companyPartyId,
-    removalText: (place: PartyOnMatter) => removalText(place, !inHouse && matter?.firmRole !== "observer"),
+    removalText: (place: PartyOnMatter) =>
+      removalText(place, {
+        say,
+        hasChecks: profile.surfaces.conflicts,
+        isObserver: matter?.firmRole === "observer",
+      }),
     team,
     groups,
     /** A second client stands beside the one whom the matter names. */
