@@ -624,7 +624,9 @@ test("a file that was sent and never taken in goes after a week, and none that a
   });
   await backend.mutation(internal.retention.eraseUnusedUploads, {});
   await settle();
-  expect(deleted.sort()).toEqual(unused.sort());
+  // With a Word file goes the copy that guests may have got of it.
+  const withCopies = unused.flatMap((key) => (key.endsWith(".docx") ? [key, `${key}.for-guests.docx`] : key));
+  expect(deleted.sort()).toEqual(withCopies.sort());
   const tables = Object.keys(schema.tables) as TableNames[];
   const rows = await backend.run((ctx) => Promise.all(tables.map((table) => ctx.db.query(table).collect())));
   expect(deleted.filter((key) => JSON.stringify(rows).includes(key))).toEqual([]);

@@ -27,7 +27,7 @@ export const readAsHtml = async (storageKey: string): Promise<{ html: string; wa
 /** False when the file has no such model, and nothing was stored under the target's key. */
 export async function copyWithoutModel(storageKey: string, targetKey: string): Promise<boolean> {
   const answer = await askAboutWord<{ isCopied: boolean }>("word-without-model", { storageKey, targetKey });
-  return answer?.isCopied ?? invalid("This Word file is too large to be handed out. Ask for a PDF of it.");
+  return answer ? answer.isCopied : invalid("This Word file is too large to be handed out. Ask for a PDF of it.");
 }
 
 /** In the form that the editor needs. */
