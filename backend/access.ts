@@ -4,9 +4,9 @@ import { isStaff, runsFirm, runsMatter } from "../shared/roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
-import { engagementPapers } from "./lib/engagementPapers";
 import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
+import { closedPapers } from "./lib/guests/closedPapers";
 import { type AddedFile, isGuestsOwn } from "./lib/guests/guestsOwnFiles";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
@@ -309,13 +309,13 @@ async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organization
   );
 }
 
-/** For lists of a matter's documents: tells which of them the caller may read. */
+/** For lists of a matter's documents, and of what names them: tells which of them the caller may know. */
 export async function createReadable(
   ctx: QueryCtx,
   matter: Doc<"projects">,
-): Promise<(id: Id<"documents">) => boolean> {
-  const closed = (await isGuest(ctx, matter)) ? await engagementPapers(ctx, matter._id) : undefined;
-  return (id) => !closed?.has(id);
+): Promise<(id: string | undefined) => boolean> {
+  const closed = (await isGuest(ctx, matter)) ? await closedPapers(ctx, matter._id) : undefined;
+  return (id) => !id || !closed?.has(id);
 }
 
 /** For a guest of the matter, which of its documents are theirs to change; undefined for everybody else. */
@@ -339,8 +339,7 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
     const access = await matterAccess(ctx, matter, user);
     if (!access || !MATTER_RIGHTS[right](access)) return null;
     const documentId = placed.documentId ?? ctx.db.normalizeId("documents", row._id);
-    if (access.source === "guest" && documentId && (await engagementPapers(ctx, matter._id)).has(documentId))
-      return null;
+    if (access.source === "guest" && documentId && (await closedPapers(ctx, matter._id)).has(documentId)) return null;
     if (right === "contribute" && access.guestSince !== undefined && !isMatter) {
       // What hangs on a document, such as its versions, is whose the document is.
       const document = placed.documentId ? await ctx.db.get(placed.documentId) : (row as Doc<"documents">);

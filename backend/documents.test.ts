@@ -48,6 +48,7 @@ beforeEach(() => {
     }
     if (address.endsWith("/local/transcribe")) return Response.json({ state: "no_service" });
     if (address.endsWith("/local/convert")) return Response.json({ status: conversion });
+    if (address.endsWith("/local/word-without-model")) return Response.json({ isCopied: false });
     if (address.endsWith("/local/picture")) return Response.json({ data: "AAAA" });
     if (!address.endsWith("/local/recognise")) return new Response();
     // There is never time for more than five pages.

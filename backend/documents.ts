@@ -25,7 +25,7 @@ import {
 } from "./access";
 import { noteGoneFromMap } from "./intake/mapMaker";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
-import { hadLetter, leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
+import { leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
 import {
   type DocumentRow,
   diskPlaceOf,
@@ -45,6 +45,7 @@ import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
+import { hadClosed } from "./lib/guests/closedPapers";
 import { findInGuestsHands } from "./lib/guests/guestsOwnFiles";
 import { refuseFirmsPlace } from "./lib/guests/refuseFirmsPlace";
 import { versionsToRead } from "./lib/guests/versionsToRead";
@@ -163,24 +164,26 @@ export const listGeneratedForReconcile = query({
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
     if (!matter) return { readable: false, live: [], deleted: [] };
-    const documents = await ctx.db
+    const documents = ctx.db
       .query("documents")
-      .withIndex("by_matter_path", (q) => q.eq("matterId", matter._id).gt("sourcePath", ""))
-      .take(8000);
+      .withIndex("by_matter_path", (q) => q.eq("matterId", matter._id).gt("sourcePath", ""));
     const tombstones = await ctx.db
       .query("generatedTombstones")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .take(8000);
+    const [isReadable, byGuest] = [await createReadable(ctx, matter), await isGuest(ctx, matter)];
+    const isKnown = ({ movedTo, wasLetter }: Doc<"generatedTombstones">) =>
+      isReadable(movedTo) && !(wasLetter && byGuest);
     return {
       readable: true,
-      live: documents.map((document) => ({
+      live: (await readable(ctx, matter, await documents.take(8000))).map((document) => ({
         sourcePath: document.sourcePath ?? "",
         sizeBytes: document.sizeBytes,
         documentId: document._id,
         contentUpdatedAt: contentTimeOf(document),
         ...(document.reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) && { isUnsettled: true }),
       })),
-      deleted: tombstones.map(({ sourcePath, deletedAt, movedTo }) => ({
+      deleted: tombstones.filter(isKnown).map(({ sourcePath, deletedAt, movedTo }) => ({
         sourcePath,
         deletedAt,
         ...(movedTo && { isRenamed: true }),
@@ -259,7 +262,7 @@ export const importGateStatus = query({
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
     if (!matter) return { readable: false, busy: 0, busyDocs: [], ...NOTHING_UNREAD };
-    return { readable: true, ...(await unreadOf(ctx, matter._id)) };
+    return { readable: true, ...(await unreadOf(ctx, matter)) };
   },
 });
 
@@ -499,7 +502,7 @@ export const renameGenerated = mutation({
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     if (await findOtherSidesPaper(ctx, matter, to, document)) return { renamed: false };
     const byGuest = await isGuest(ctx, matter);
-    if (byGuest && (await hadLetter(ctx, matterId, to))) return { renamed: false };
+    if (byGuest && (await hadClosed(ctx, matterId, to))) return { renamed: false };
     if (byGuest) await refuseMoreRenames(ctx, matterId);
     const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
     await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });

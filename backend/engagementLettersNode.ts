@@ -117,7 +117,7 @@ export const collect = internalQuery({
     const row = await findRecord(ctx, "write", "engagementLetters", engagementLetterId);
     if (row && row.status !== "draft") return invalid("The client has this letter. A new fee asks for a new one.");
     const matter = row && (await ctx.db.get(row.matterId));
-    const fee = row && (await ctx.db.get(row.feeArrangementId));
+    const fee = row?.feeArrangementId && (await ctx.db.get(row.feeArrangementId));
     const firm = matter && (await ctx.db.get(matter.organizationId));
     if (!firm || !fee) return null;
     const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));

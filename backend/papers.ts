@@ -5,11 +5,11 @@ import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { freeDraftPath, privilegeOf, registerDocument } from "./lib/documentRecords";
+import { freeDraftPath, registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
 import { receiveExternal } from "./lib/drafts/externalVersions";
-import { closeCopy } from "./lib/engagementPapers";
 import { fileTypeOf } from "./lib/fileTypes";
+import { closePaper, keepClosed } from "./lib/guests/closedPapers";
 import { nameOfActor } from "./lib/namesakes";
 import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
@@ -66,13 +66,15 @@ export const register = internalMutation({
         fileType: fileTypeOf(filename),
         docType: docTypeOf(filename),
         versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
-        ...(original && privilegeOf(original)),
       },
       { source: "generated", byAgent },
     );
     // In this very step: a guest may be waiting for the matter's next paper.
-    if (letter) await ctx.db.patch(letter._id, { documentId });
-    if (original) await closeCopy(ctx, original, documentId);
+    if (letter) {
+      await ctx.db.patch(letter._id, { documentId });
+      await closePaper(ctx, documentId);
+    }
+    if (original) await keepClosed(ctx, original, documentId);
     const metadata = { filename, versionNumber: 1, sizeBytes, system: byAgent };
     await audit(ctx, { action: "doc.generated", matterId, documentId, metadata });
     return documentId;

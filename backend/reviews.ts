@@ -25,8 +25,8 @@ import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } fro
 import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
 import { draftState } from "./lib/drafts/draftState";
-import { engagementPapers } from "./lib/engagementPapers";
 import { citationTransport } from "./lib/gateway";
+import { closedPapers } from "./lib/guests/closedPapers";
 import { nameOfUser } from "./lib/people";
 import { findQuotations, type RecordList, type RecordPart, withoutUncompared } from "./lib/quotationsInDocuments";
 import { createPageReader } from "./lib/textPages";
@@ -144,7 +144,7 @@ export const findCited = internalQuery({
     const matter = paper?.matterId && (await ctx.db.get(paper.matterId));
     if (!matter) return [];
     // A guest who quotes one fee after another from an engagement letter would be told which of them stands there.
-    const closed = (await isFromOutside(ctx, paper)) ? await engagementPapers(ctx, matter._id) : undefined;
+    const closed = (await isFromOutside(ctx, paper)) ? await closedPapers(ctx, matter._id) : undefined;
     // A second file of one path has its number in the workspace only.
     for (const name of new Set([filename, filename.replace(/ \(\d+\)(?=\.[^.]*$)/, "")])) {
       const named = await documentsNamed(ctx, matter, name);

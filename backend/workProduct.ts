@@ -4,7 +4,7 @@ import { cleanRelPath } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
+import { createReadable, currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { keepDeskStructure } from "./lib/drafts/editorStructures";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
@@ -23,7 +23,9 @@ export const list = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .order("desc")
       .take(1000);
-    return drafts.map(({ _id, _creationTime, title, kind, status, documentId, contentUpdatedAt }) => ({
+    const isReadable = await createReadable(ctx, matter);
+    const known = drafts.filter(({ documentId }) => isReadable(documentId));
+    return known.map(({ _id, _creationTime, title, kind, status, documentId, contentUpdatedAt }) => ({
       _id,
       matterId: matter._id,
       title,

@@ -4,7 +4,7 @@ import { MAX_ASKED } from "../../shared/review-queue";
 import { isSureDuplicate } from "../../shared/sure-duplicate";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, query } from "../_generated/server";
-import { findRecord, requireRecord } from "../access";
+import { createReadable, findRecord, requireRecord } from "../access";
 import { isFromOutside } from "../lib/documentRecords";
 import { setAside } from "../lib/duplicateDocuments";
 import { mutation } from "../lib/mutation";
@@ -23,8 +23,10 @@ export const listDuplicateCandidates = query({
       .query("duplicateRelationships")
       .withIndex("by_matter_decision", (q) => q.eq("matterId", matter._id).eq("decision", undefined))
       .take(MAX_ASKED);
+    const isReadable = await createReadable(ctx, matter);
+    const pairs = open.filter(({ documentId, targetId }) => isReadable(documentId) && isReadable(targetId));
     const rows = await Promise.all(
-      open.map(async ({ _id, documentId, targetId, type, confidence, confidenceBand, skipRecommended }) => {
+      pairs.map(async ({ _id, documentId, targetId, type, confidence, confidenceBand, skipRecommended }) => {
         const [document, target] = await Promise.all([ctx.db.get(documentId), ctx.db.get(targetId)]);
         if (!document || !target) return [];
         // Whoever skips an earlier version leaves the later one to speak for it, perhaps with other words.

@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import { canAcceptTogether } from "../../shared/accept-privilege-proposals";
 import { query } from "../_generated/server";
-import { findRecord, requireRecord } from "../access";
+import { createReadable, findRecord, requireRecord } from "../access";
 import { mutation } from "../lib/mutation";
 import { needingReview } from "../lib/privilegeWords";
 import { audit } from "../lib/writeAudit";
@@ -16,7 +16,9 @@ export const listNeedsReview = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    return (await needingReview(ctx, matter._id)).map((document) => {
+    const isReadable = await createReadable(ctx, matter);
+    const proposed = (await needingReview(ctx, matter._id)).filter(({ _id }) => isReadable(_id));
+    return proposed.map((document) => {
       const { _id, filename, privilegeFlag: flag = "maybe" as const, privilegeState, privilegeConfidence } = document;
       const { provenance, proposedProvenance, provenanceConfidence } = document;
       return {

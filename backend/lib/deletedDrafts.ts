@@ -1,9 +1,8 @@
-import { diskKey } from "../../shared/disk-file-names";
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import type { DocumentRow } from "./documentRecords";
-import { engagementPapers } from "./engagementPapers";
 import { invalid } from "./errors";
+import { closedPapers } from "./guests/closedPapers";
 
 /** Tells members' computers that a draft of theirs was deleted here, and not merely never uploaded. */
 export async function leaveTombstone(
@@ -14,7 +13,7 @@ export async function leaveTombstone(
   renamed: { movedTo?: Id<"documents">; byGuest?: boolean } = {},
 ): Promise<void> {
   await removeTombstone(ctx, matterId, sourcePath);
-  const wasLetter = (await engagementPapers(ctx, matterId)).has(documentId);
+  const wasLetter = (await closedPapers(ctx, matterId)).has(documentId);
   const tombstone = { matterId, sourcePath, deletedAt: Date.now(), ...renamed, ...(wasLetter && { wasLetter }) };
   await ctx.db.insert("generatedTombstones", tombstone);
 }
@@ -40,22 +39,6 @@ export async function findRenamed(
 ): Promise<DocumentRow | null> {
   const tombstone = await tombstonesAt(ctx, matterId, sourcePath).first();
   return tombstone?.movedTo ? ctx.db.get(tombstone.movedTo) : null;
-}
-
-/**
- * Whether an engagement letter had this name, or one that some disks take for the same. A colleague may still have it
- * open: what he writes there is the letter's text, which must not end beside a guest's paper, where the guest could
- * read it.
- */
-export async function hadLetter(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<boolean> {
-  const letters = await engagementPapers(ctx, matterId);
-  if (letters.size === 0) return false;
-  const name = diskKey(sourcePath);
-  const tombstones = ctx.db.query("generatedTombstones").withIndex("by_matter", (q) => q.eq("matterId", matterId));
-  for await (const { sourcePath: former, wasLetter, movedTo } of tombstones) {
-    if (diskKey(former) === name && (wasLetter || (movedTo && letters.has(movedTo)))) return true;
-  }
-  return false;
 }
 
 export async function removeTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {

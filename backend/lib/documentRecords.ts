@@ -162,10 +162,6 @@ export async function isFromOutside(ctx: QueryCtx, document: DocumentRow): Promi
   return !sender || !isStaff(sender);
 }
 
-/** A copy of what the firm has called privileged is privileged wherever it lies. */
-export const privilegeOf = ({ privilegeFlag, privilegeState }: DocumentRow): Partial<DocumentRow> =>
-  privilegeState === "confirmed" ? { privilegeFlag, privilegeState } : {};
-
 /** Somebody has said whose paper it is: nothing is proposed any more. */
 export const filedAs = <Origin extends NonNullable<DocumentRow["provenance"]>>(provenance: Origin) => ({
   provenance,

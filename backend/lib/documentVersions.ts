@@ -2,7 +2,6 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { leavePairs } from "./duplicateDocuments";
-import { reopenEngagement } from "./engagementPapers";
 import { needsSpeechFile } from "./largeRecordings";
 import { startIngest } from "./reading/startReading";
 
@@ -66,6 +65,16 @@ export async function addVersion(
   for (const report of await reports.collect()) await ctx.db.patch(report._id, { recheckingSince: Date.now() });
   await startIngest(ctx, document._id);
   return versionId;
+}
+
+/** The client has neither been sent nor signed these words. */
+async function reopenEngagement(ctx: MutationCtx, { _id, matterId }: DocumentRow): Promise<void> {
+  if (!matterId) return;
+  const letters = ctx.db.query("engagementLetters").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+  for (const { _id: letterId, status, documentId } of await letters.collect()) {
+    const isSettled = status === "sent" || status === "signed";
+    if (documentId === _id && isSettled) await ctx.db.patch(letterId, { status: "draft" });
+  }
 }
 
 /** Who speaks in a recording, and what was taken out of it to be written down, says nothing of another one. */

@@ -2,7 +2,16 @@
 import type { FilterBuilder, NamedTableInfo } from "convex/server";
 import type { DataModel, Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
-import { currentUser, findOrg, isOfFirm, type MatterAccess, matterAccess, matterScope } from "../access";
+import {
+  createReadable,
+  currentUser,
+  findOrg,
+  isGuest,
+  isOfFirm,
+  type MatterAccess,
+  matterAccess,
+  matterScope,
+} from "../access";
 import { mattersAsGuest } from "./guests/mattersAsGuest";
 import { nameInLog } from "./namesakes";
 import { isOnlyLook } from "./writeAudit";
@@ -32,8 +41,6 @@ const isBelow =
   (q: FilterBuilder<NamedTableInfo<DataModel, "auditEntries">>) =>
     q.or(q.lt(q.field("timestamp"), timestamp), q.lt(q.field("_creationTime"), _creationTime));
 
-/** Who stands on the matter, and why, is its firm's own affair: guests follow its papers and chats. */
-const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
 /** Who comes into the firm, leaves it and runs it. */
 const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member|firm)\./.test(action);
 /** What somebody only looked at stays in the matter's own log; and who leaves the firm leaves all their matters at once. */
@@ -42,6 +49,16 @@ const isForHome = (entry: Entry): boolean => !isOnlyLook(entry) && entry.metadat
 /** What the less important entries may take of a list's newest part. Whoever reads on finds them all. */
 const roomBeside = (others: number, limit: number, place: Place) =>
   place === TOP ? Math.max(limit / 2, limit - others) : limit;
+
+/**
+ * Which entries of a matter's log the caller may see. Who stands on the matter, and why, is its firm's own affair: guests
+ * follow its chats, and those of its papers that are open to them.
+ */
+async function createIsShown(ctx: QueryCtx, matter: Matter): Promise<(entry: Entry) => boolean> {
+  if (!(await isGuest(ctx, matter))) return () => true;
+  const isReadable = await createReadable(ctx, matter);
+  return ({ action, documentId }) => /^(?:doc|chat)\./.test(action) && isReadable(documentId);
+}
 
 /**
  * Since when the caller reads the log. It goes on naming files that the firm had deleted before it let a guest in, and
@@ -57,7 +74,7 @@ export async function activityOnMatter(ctx: QueryCtx, matter: Matter, limit: num
   const access = await matterAccess(ctx, matter);
   if (!access) return [];
   const since = startOfLog(access);
-  const isShown = (entry: Entry) => access.source !== "guest" || isForGuests(entry);
+  const isShown = await createIsShown(ctx, matter);
   const done = await newestShown(ctx, matter._id, limit, isShown, place, since);
   const looks = (await newestOn(ctx, matter._id, true, place, since).take(limit)).filter(isShown);
   let room = roomBeside(done.filter((entry) => !isOnlyLook(entry)).length, limit, place);
@@ -109,9 +126,10 @@ export async function activityOf(
   const places = await mattersAsGuest(ctx, user, organizationId, []);
   const elsewhere = places.filter((matter) => matter.organizationId !== organizationId);
   const ofOthers = elsewhere.map(async (matter) => {
-    const isShown = (entry: Entry) => isForGuests(entry) && isForHome(entry);
+    const isShown = await createIsShown(ctx, matter);
     const since = startOfLog((await matterAccess(ctx, matter, user)) ?? {});
-    const entries = await newestShown(ctx, matter._id, limit, isShown, place, since);
+    const isWanted = (entry: Entry) => isShown(entry) && isForHome(entry);
+    const entries = await newestShown(ctx, matter._id, limit, isWanted, place, since);
     return entries.map((entry) => ({ entry, matter }));
   });
   const byTime = (a: Found, b: Found) => newestFirst(a.entry, b.entry);
@@ -138,7 +156,7 @@ async function activityOfFirm(
   const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
   const scope = await matterScope(ctx, organizationId);
   const own = new Set<string>([...(scope === "all" ? [] : scope), ...sharedMatters.map(({ _id }) => _id)]);
-  const open = new Map<string, { matter: Matter; isGuest: boolean; since: number } | undefined>();
+  const open = new Map<string, { matter: Matter; isShown: (entry: Entry) => boolean; since: number } | undefined>();
   const shown: Found[] = [];
   const entries = ctx.db
     .query("auditEntries")
@@ -158,7 +176,7 @@ async function activityOfFirm(
       if (!open.has(matterId)) open.set(matterId, await readableMatter(matterId));
       const place = open.get(matterId);
       if (!place || entry.timestamp < place.since) continue;
-      if (!place.isGuest || isForGuests(entry)) shown.push({ entry, matter: place.matter });
+      if (place.isShown(entry)) shown.push({ entry, matter: place.matter });
     } else if ((entry.partyId && seesClients) || (isAdmin && isForAdmins(entry))) {
       shown.push({ entry, matter: undefined });
     }
@@ -169,7 +187,7 @@ async function activityOfFirm(
     const id = ctx.db.normalizeId("projects", matterId);
     const matter = id && (await ctx.db.get(id));
     const access = matter && (await matterAccess(ctx, matter, user));
-    return access ? { matter, isGuest: access.source === "guest", since: startOfLog(access) } : undefined;
+    return access ? { matter, isShown: await createIsShown(ctx, matter), since: startOfLog(access) } : undefined;
   }
 }
 

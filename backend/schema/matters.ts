@@ -197,9 +197,10 @@ export const matters = {
 
   feeArrangements: defineTable(feeArrangement).index("by_matter", ["matterId"]),
 
+  /** Those without a fee only say that a paper is closed to guests. */
   engagementLetters: defineTable({
     matterId,
-    feeArrangementId: v.id("feeArrangements"),
+    feeArrangementId: v.optional(v.id("feeArrangements")),
     status: oneOf("draft", "sent", "signed", "rejected", "superseded"),
     documentId: v.optional(v.id("documents")),
   }).index("by_matter", ["matterId"]),

@@ -9,13 +9,13 @@ import { isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
-import { findRenamed, hadLetter, removeTombstone } from "../deletedDrafts";
-import { type DocumentRow, findGenerated, privilegeOf, registerDocument } from "../documentRecords";
+import { findRenamed, removeTombstone } from "../deletedDrafts";
+import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
-import { closeCopy, closeSuccessor, engagementPapers } from "../engagementPapers";
 import { invalid, notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
+import { closedPapers, hadClosed, keepClosed, keepClosedAsSent } from "../guests/closedPapers";
 import { nameOfActor } from "../namesakes";
 import { personName } from "../people";
 import { createRowReader, WHOLE_ANSWER } from "../rowsWithRoom";
@@ -70,15 +70,13 @@ export async function receivePaper(
   const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findNamesake(ctx, matter, paper));
   if (!wanted) {
-    const isOfLetter = await hadLetter(ctx, matter._id, paper.sourcePath);
-    if (byGuest && isOfLetter) return invalid("An earlier draft here had this name. Choose another one.");
+    if (byGuest && (await hadClosed(ctx, matter._id, paper.sourcePath))) {
+      return invalid("An earlier draft here had this name. Choose another one.");
+    }
     const madeFrom = byAgent ? await adoptDraft(ctx, matter, paper) : null;
     // The draft lies at this place now. The computer knows of no version of it there.
     if (madeFrom) return receivePaper(ctx, matter, user, { ...paper, base: { ...paper.base, ...madeFrom } });
-    const saved = await savePaper(ctx, matter, user, paper, null);
-    const added = isOfLetter && (await findGenerated(ctx, matter._id, paper.sourcePath));
-    if (added) await closeSuccessor(ctx, added);
-    return saved;
+    return savePaper(ctx, matter, user, paper, null);
   }
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
@@ -108,8 +106,8 @@ export async function receivePaper(
   const saved = await savePaper(ctx, matter, user, added, former);
   // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
   const kept = isOutsiders ? null : await findGenerated(ctx, matter._id, sourcePath);
-  if (kept) await ctx.db.patch(kept._id, { besides, ...(!former && privilegeOf(wanted)) });
-  if (kept && !former) await closeCopy(ctx, wanted, kept._id);
+  if (kept) await ctx.db.patch(kept._id, { besides });
+  if (kept && !former) await keepClosed(ctx, wanted, kept._id);
   // A time of no version of the firm's paper: the copy on the sender's computer gives way to the firm's text.
   const answer = isOutsiders ? { savedAs: baseName(sourcePath) } : {};
   return saved && { contentUpdatedAt: isOutsiders ? 0 : -saved.contentUpdatedAt, ...answer };
@@ -216,7 +214,9 @@ async function savePaper(
       },
       { source: byGuest ? "user_upload" : "generated", byAgent },
     ));
-  if (!known && !byGuest && base?.contentHash) await keepClosed(ctx, matter._id, base.contentHash, documentId);
+  if (!known && !byGuest) {
+    await keepClosedAsSent(ctx, matter._id, documentId, { sourcePath, contentHash: base?.contentHash });
+  }
   await saveStructure(ctx, documentId, draftStructure);
   const reply = origin.generatedFromMessageId;
   // Somebody has changed the Word file itself: what it says now is read before the open draft hears of it.
@@ -224,7 +224,7 @@ async function savePaper(
   else await receiveExternal(ctx, documentId, { isStillDrafting: reply !== undefined && reply === lastReply });
   if (!revision) await removeTombstone(ctx, matter._id, sourcePath);
   // What is learned becomes a note of the matter. Guests read those, and what the firm earns is no business of theirs.
-  const isLearnedFrom = revision?.oldTextExcerpt && !(await engagementPapers(ctx, matter._id)).has(documentId);
+  const isLearnedFrom = revision?.oldTextExcerpt && !(await closedPapers(ctx, matter._id)).has(documentId);
   if (isLearnedFrom) {
     const edit = { documentId, storageKey, before: revision.oldTextExcerpt };
     const who = { userId: user._id, byGuest };
@@ -242,31 +242,6 @@ async function savePaper(
   const saved = await ctx.db.get(documentId);
   return saved && { contentUpdatedAt: contentTimeOf(saved), ...(isLearnedFrom && { isLearnedFrom }) };
 }
-
-/** Somebody may have copied a file in its folder: what is closed to guests, or privileged, is so under any name. */
-async function keepClosed(
-  ctx: MutationCtx,
-  matterId: Id<"projects">,
-  contentHash: string,
-  copyId: Id<"documents">,
-): Promise<void> {
-  const same = ctx.db
-    .query("documents")
-    .withIndex("by_matter_hash", (q) => q.eq("matterId", matterId).eq("contentHash", contentHash));
-  for (const original of await same.collect()) await ctx.db.patch(copyId, privilegeOf(original));
-  for (const letterId of await engagementPapers(ctx, matterId)) {
-    const letter = letterId && (await ctx.db.get(letterId));
-    if (letter && (await hasSaid(ctx, letter, contentHash))) return closeCopy(ctx, letter, copyId);
-  }
-}
-
-/** Whether this was the paper's text, also before its last change. */
-const hasSaid = async (ctx: MutationCtx, { _id }: DocumentRow, contentHash: string): Promise<boolean> =>
-  (await ctx.db
-    .query("documentVersions")
-    .withIndex("by_document", (q) => q.eq("documentId", _id))
-    .filter((q) => q.eq(q.field("contentHash"), contentHash))
-    .first()) !== null;
 
 /** All drafts of a matter are read together when it is closed or shown on Today: a guest's must leave room. */
 const MOST_BY_GUEST = 500;

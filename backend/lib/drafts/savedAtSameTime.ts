@@ -2,9 +2,9 @@
 import { baseName } from "../../../shared/file-names";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { type DocumentRow, findGenerated, privilegeOf, registerDocument } from "../documentRecords";
+import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { contentTimeOf, latestVersion } from "../documentVersions";
-import { closeCopy } from "../engagementPapers";
+import { keepClosed } from "../guests/closedPapers";
 import { nameOfActor } from "../namesakes";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
@@ -62,12 +62,11 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
       sizeBytes,
       contentHash,
       uploadedBy: actorUserId ?? current.uploadedBy,
-      ...privilegeOf(current),
       versionMeta: { versionNumber: 1, revisedBy, revisedAt: version._creationTime, note },
     },
     { source, byAgent, note },
   );
-  await closeCopy(ctx, current, documentId);
+  await keepClosed(ctx, current, documentId);
   await saveStructure(ctx, documentId, await paperOf(ctx, version));
   return { filename, by };
 }

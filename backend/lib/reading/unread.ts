@@ -3,8 +3,9 @@
  * OK.
  */
 import { BEING_READ } from "../../../shared/being-read";
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { createReadable } from "../../access";
 import { createRowReader } from "../rowsWithRoom";
 
 const MAX_NAMED = 50;
@@ -14,7 +15,8 @@ const MAX_BYTES = 12_000_000;
 
 type Status = Doc<"documents">["status"];
 
-export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
+export async function unreadOf(ctx: QueryCtx, matter: Doc<"projects">) {
+  const isReadable = await createReadable(ctx, matter);
   const read = createRowReader(MAX_BYTES);
   let room = MAX_COUNTED;
   const inStatus = async (...statuses: Status[]) => {
@@ -22,10 +24,10 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
     for (const status of statuses) {
       const rows = ctx.db
         .query("documents")
-        .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status));
+        .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status));
       const documents = await read(rows, room);
       room -= documents.length;
-      found.push(...documents.filter(({ archivedAt }) => !archivedAt));
+      found.push(...documents.filter(({ _id, archivedAt }) => !archivedAt && isReadable(_id)));
     }
     return found;
   };
