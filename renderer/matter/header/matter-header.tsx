@@ -88,7 +88,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
           </Fragment>
         ))}
       </nav>
-      {!chatId && <HeaderAsk />}
+      {!chatId && <HeaderAsk hasTabs />}
       <span className="-ml-3 flex-1" />
       <QuietBoundary section="presence">
         {access?.sharedBy ? (

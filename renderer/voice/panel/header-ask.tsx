@@ -15,15 +15,12 @@ import { useVoiceBar, type VoiceBarView } from "./voice-bar";
 const MORPH_MS = 240;
 const BAR_PX = 44;
 
-export function HeaderAsk() {
+/** `hasTabs`: tabs lie below the header, and stay free. */
+export function HeaderAsk({ hasTabs = false }: { hasTabs?: boolean }) {
   const view = useVoiceBar();
   const { label } = useVoiceShortcut();
-  return <AskOrVoice view={view?.open && !view.inChat ? view : undefined} waiting={holdToTalk(label)} />;
-}
-
-function AskOrVoice({ view, waiting }: { view: VoiceBarView | undefined; waiting: string }) {
-  const { phase, shown } = usePhase(view);
-  return shown && <Panel isOpen={phase === "open"} view={shown} waiting={waiting} />;
+  const { phase, shown } = usePhase(view?.open && !view.inChat ? view : undefined);
+  return shown && <Panel isOpen={phase === "open"} view={shown} waiting={holdToTalk(label)} hasTabs={hasTabs} />;
 }
 
 type Phase = "search" | "opening" | "open" | "closing";
@@ -51,7 +48,8 @@ function usePhase(view: VoiceBarView | undefined): { phase: Phase; shown: VoiceB
   return { phase, shown: phase === "search" ? undefined : shown };
 }
 
-function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView; waiting: string }) {
+function Panel(props: { isOpen: boolean; view: VoiceBarView; waiting: string; hasTabs: boolean }) {
+  const { isOpen, view, waiting } = props;
   const content = useRef<HTMLDivElement>(null);
   const height = Math.max(BAR_PX, useElementHeight(content) + 2);
   const boxPx = isOpen ? height : BAR_PX;
@@ -59,7 +57,7 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
   return (
     <div
       style={{ flexBasis: isOpen ? 640 : 0, minWidth: isOpen ? 240 : 0, opacity: isOpen ? 1 : 0 }}
-      className={`relative z-(--z-drawer) mt-2.5 h-0 shrink-[20] self-start ${BELOW_TABS} ${MORPH} transition-[flex-basis,min-width,opacity]`}
+      className={`z-(--z-drawer) mt-2.5 h-0 shrink-[20] self-start ${props.hasTabs ? BELOW_TABS : "relative"} ${MORPH} transition-[flex-basis,min-width,opacity]`}
     >
       <div
         role="status"
@@ -96,6 +94,5 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
   );
 }
 
-/** Beside an open document a matter's header has room only for the names that say where one is. */
-const BELOW_TABS = "@max-2xl:absolute @max-2xl:inset-x-6 @max-2xl:top-24";
+const BELOW_TABS = "absolute top-24 right-5 w-[min(640px,100%-44px)]";
 const MORPH = "duration-[240ms] ease-out";
