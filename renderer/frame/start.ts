@@ -1,3 +1,4 @@
+import { catchFileDrops } from "../kit/file-drops";
 import { watchHistory } from "../platform/leave-guard";
 import { connectEarly } from "../platform/session/sync-client";
 import { keepDraftsForNextStart } from "../platform/unsent-text";
@@ -15,6 +16,7 @@ export function startWindow(): void {
   applyResumeRoute();
   watchHistory();
   watchForTouch();
+  catchFileDrops();
   keepDraftsForNextStart();
   // Here and not in the router: a link that starts the application comes long before the user is let in.
   api.nav.onOpenPath((path) => {

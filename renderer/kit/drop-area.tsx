@@ -1,36 +1,8 @@
 import { Upload } from "lucide-react";
-import { type DragEvent, type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useRef } from "react";
 import { LINK } from "./buttons";
 import { captureDrop, type DroppedFiles } from "./dropped-files";
-
-/** Handlers for whatever takes dropped files, and whether some are held over it now. */
-export function useFileDrop(onDrop: (data: DataTransfer) => void, isOff = false) {
-  const [isOver, setIsOver] = useState(false);
-  const hasFiles = (event: DragEvent) => !isOff && event.dataTransfer.types.includes("Files");
-  const over = (event: DragEvent) => {
-    if (!hasFiles(event)) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = "copy";
-    setIsOver(true);
-  };
-  const handlers = {
-    onDragEnter: over,
-    onDragOver: over,
-    onDragLeave: (event: DragEvent) => {
-      // Going from one thing inside to the next is no leaving.
-      const next = event.relatedTarget;
-      if (!(next instanceof Node && event.currentTarget.contains(next))) setIsOver(false);
-    },
-    onDrop: (event: DragEvent) => {
-      if (!hasFiles(event)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      setIsOver(false);
-      onDrop(event.dataTransfer);
-    },
-  };
-  return { isOver: isOver && !isOff, handlers };
-}
+import { useFileDrop } from "./file-drops";
 
 /** A place to drop files on, or to press and choose them. */
 export function DropArea(props: {

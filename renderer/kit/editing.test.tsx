@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { useFileDrop } from "./drop-area";
 import { EditableValue } from "./editable-value";
+import { catchFileDrops, useFileDrop } from "./file-drops";
 import { notify, PassingNotices } from "./passing-notices";
 import { PersonPicker } from "./person-picker";
 
@@ -138,4 +138,24 @@ test("a drop area stays lit while files cross what lies in it, and never lights 
   expect(area.dataset.over).toBe("false");
   drag("drop", ["Files"]);
   expect(onDrop).toHaveBeenCalledTimes(1);
+});
+
+test("files that miss the place for them land there all the same, on a dialog's first, and never in the browser", () => {
+  catchFileDrops();
+  const [onPage, onDialog] = [vi.fn(), vi.fn()];
+  const drop = (types = ["Files"]) => {
+    const event = new MouseEvent("drop", { bubbles: true, cancelable: true });
+    return !fireEvent(document.body, Object.assign(event, { dataTransfer: { types } }));
+  };
+  render(<PassingNotices />);
+  const page = render(<Target onDrop={onPage} />);
+  const dialog = render(<Target onDrop={onDialog} />);
+  drop();
+  dialog.unmount();
+  drop();
+  page.unmount();
+  expect([onPage, onDialog].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  expect(drop()).toBe(true);
+  screen.getByText(/This page takes no files/);
+  expect(drop(["text/plain"])).toBe(false);
 });

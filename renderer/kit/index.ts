@@ -23,6 +23,7 @@ export * from "./editable-value";
 export * from "./errors";
 export * from "./facts";
 export * from "./fields";
+export * from "./file-drops";
 export * from "./file-type-icon";
 export * from "./first-press";
 export * from "./focus";

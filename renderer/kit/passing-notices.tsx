@@ -1,5 +1,5 @@
 /** News that leaves by itself: what has just been done, and for a moment the way to undo it. */
-import { CircleCheck, CircleX, X } from "lucide-react";
+import { CircleCheck, CircleX, Info, X } from "lucide-react";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { describeMutationError, extractError } from "./errors";
@@ -14,8 +14,8 @@ type Action = { label: string; run: () => unknown };
 type PassingNotice = {
   id: number;
   text: string;
-  /** What went wrong stays until it is closed. */
-  tone: "good" | "bad";
+  /** What went wrong stays until it is closed. A hint is only about what was tried just now. */
+  tone: "good" | "hint" | "bad";
   action: Action | undefined;
 };
 
@@ -35,7 +35,7 @@ const subscribe = (listener: () => void) => {
 function add(notice: PassingNotice): void {
   const isReplaced = ({ id, text, action }: PassingNotice) => id === notice.id || (text === notice.text && !action);
   const all = [...notices.filter((one) => !isReplaced(one)), notice];
-  const passing = all.filter(({ tone }) => tone === "good").slice(-PASSING_AT_ONCE);
+  const passing = all.filter(({ tone }) => tone !== "bad").slice(-PASSING_AT_ONCE);
   change(all.filter((one) => one.tone === "bad" || passing.includes(one)));
 }
 
@@ -74,6 +74,12 @@ export function PassingNotices() {
   );
 }
 
+const GLYPHS = {
+  good: [CircleCheck, "text-success"],
+  hint: [Info, "text-muted"],
+  bad: [CircleX, "text-danger"],
+} as const;
+
 function NoticeCard({ notice }: { notice: PassingNotice }) {
   const { id, text, tone, action } = notice;
   const [isRunning, setIsRunning] = useState(false);
@@ -101,7 +107,7 @@ function NoticeCard({ notice }: { notice: PassingNotice }) {
       setIsRunning(false);
     }
   };
-  const Glyph = isBad ? CircleX : CircleCheck;
+  const [Glyph, color] = GLYPHS[tone];
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: resting on it only gives more time to read
     <div
@@ -111,7 +117,7 @@ function NoticeCard({ notice }: { notice: PassingNotice }) {
       onBlur={() => setIsHeld(false)}
       className="pointer-events-auto flex max-w-120 animate-enter items-center gap-2.5 rounded-card border border-line-strong bg-surface py-2 pr-2 pl-3.5 text-ui shadow-menu"
     >
-      <Glyph aria-hidden="true" className={`icon ${isBad ? "text-danger" : "text-success"}`} />
+      <Glyph aria-hidden="true" className={`icon ${color}`} />
       <span className="min-w-0 py-0.5 wrap-anywhere">{text}</span>
       {action && (
         <button

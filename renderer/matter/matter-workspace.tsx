@@ -5,6 +5,7 @@ import { api as backend } from "../../backend/_generated/api";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
+import { DropOnMatter } from "../files/uploads/drop-on-matter";
 import { Bones, notify, Spinner, tellFailure, useLasting, useLatest, useShown, WithViewer } from "../kit";
 import { WebCaptureViewer } from "../knowledge/capture/web-capture-viewer";
 import { CorpusLiteProvider } from "../platform/lite-docs";
@@ -127,6 +128,10 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
       {following.question && mayAskNow && <DraftSwitchModal {...following.question} />}
       {namedChat && <NameThreadModal chatId={namedChat} onClose={() => setNamedChat(undefined)} />}
       {matter && <FilingFormHost matterId={matterId} />}
+      {/* These two take dropped files themselves, the one for the case file, the other as edited drafts. */}
+      {matter && section !== "documents" && section !== "work-product" && (
+        <DropOnMatter matterId={matterId} onTaken={() => goSection(platform, "documents")} />
+      )}
     </>
   );
 }

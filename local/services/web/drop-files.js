@@ -11,11 +11,13 @@ input.addEventListener("change", () => {
   input.value = "";
 });
 for (const name of ["dragenter", "dragover", "dragleave", "drop"]) {
-  // A file dropped beside the zone would otherwise replace the page.
-  document.addEventListener(name, (event) => event.preventDefault());
-  zone.addEventListener(name, () => zone.classList.toggle("over", name === "dragenter" || name === "dragover"));
+  // The whole page takes files: one dropped beside the zone would otherwise replace it.
+  document.addEventListener(name, (event) => {
+    event.preventDefault();
+    zone.classList.toggle("over", name === "dragenter" || name === "dragover");
+  });
 }
-zone.addEventListener("drop", async ({ dataTransfer }) => {
+document.addEventListener("drop", async ({ dataTransfer }) => {
   // Taken at once: after the event nothing can be read from it any more.
   const [files, dropped] = [[...dataTransfer.files], [...dataTransfer.items].map((item) => item.webkitGetAsEntry())];
   if (!dropped.some((entry) => entry?.isDirectory)) return add(files);

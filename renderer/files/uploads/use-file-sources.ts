@@ -18,14 +18,17 @@ const HINT_MS = 4000;
 /** A folder of thousands of files takes seconds to look through, and nobody should drop it again meanwhile. */
 const LONG_MS = 400;
 
-export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
+/** `onTaken` hears of each set that has arrived. */
+export function useFileSources(matterId: Id<"projects">, initial?: HandOver, onTaken = () => {}) {
   const { intake, readClipboardFiles } = usePlatform();
   const deps = useIntakeDeps(matterId);
   const callers = useUploadCallers();
   const [hint, setHint] = usePassing<string>(HINT_MS);
   const [isReading, setIsReading] = useState(false);
-  const handOver = (items: readonly IntakeItem[], meta: IntakeMeta = {}) =>
+  const handOver = (items: readonly IntakeItem[], meta: IntakeMeta = {}) => {
     startBatch(matterId, items, meta, deps, callers);
+    onTaken();
+  };
 
   const latestHandOver = useLatest(handOver);
   const takenInitial = useRef<HandOver>(undefined);
@@ -40,7 +43,7 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
       const files = [...(event.clipboardData?.files ?? [])];
       // Cells of a spreadsheet bring a picture of themselves along with their words.
       const isText = isTextField(event.target) && event.clipboardData?.types.includes("text/plain");
-      if (files.length === 0 || isText) return;
+      if (files.length === 0 || isText || event.defaultPrevented) return;
       event.preventDefault();
       latestHandOver.current(files.map((file) => ({ file })));
     };
@@ -76,6 +79,7 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
     else {
       const filename = itemCount > 0 ? counted(itemCount, "dropped item") : "Dropped items";
       enqueueUploadNotices(matterId, [{ filename, error: DROP_GAVE_NOTHING }]);
+      onTaken();
     }
   };
 

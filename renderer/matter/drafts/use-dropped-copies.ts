@@ -28,7 +28,8 @@ export function useDroppedCopies(papers: readonly DocumentRecord[]) {
         if (result.isLearnedFrom) learnedFrom += 1;
       }
     }
-    const outcome = dropNote({ saved, learnedFrom }, beside, failures, unmatched);
+    const note = dropNote({ saved, learnedFrom }, beside, failures, unmatched);
+    const outcome = unmatched.length > 0 ? `${note} What is new to the matter is added on its Files page.` : note;
     if (isShown.current) setNote(outcome);
     else notify(outcome, { tone: saved + beside.length === files.length ? "good" : "bad" });
   };
