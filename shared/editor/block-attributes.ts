@@ -164,6 +164,14 @@ export const TableCaption = Extension.create({
   ],
 });
 
+/** A numbered list that goes on with the count of the one above it, as clauses do below the next heading. */
+export const ContinuedList = Extension.create({
+  name: "continuedList",
+  addGlobalAttributes: () => [
+    { types: ["orderedList"], attributes: { continues: flag("continues", "data-continues") } },
+  ],
+});
+
 /** Where the views of an editor find the page that they stand on. */
 export const CourtPage = Extension.create<{ page: CourtPageStyle | null }, { page: CourtPageStyle | null }>({
   name: "courtPage",

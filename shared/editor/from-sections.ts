@@ -45,7 +45,7 @@ function blocksOf(section: SpecSection): EditorNode[] {
     citations && block("authorities", { items: citations }),
     wherefore && block("courtWherefore", { data: wherefore }),
     bullets && list("bulletList", bullets),
-    numbered && list("orderedList", numbered, section.numberedStart && { start: section.numberedStart }),
+    numbered && list("orderedList", numbered, countOf(section)),
     fields && block("fieldGrid", { columns: fields.columns ?? null, items: fields.items }),
     checkboxes &&
       block("checkboxGroup", {
@@ -61,6 +61,9 @@ function blocksOf(section: SpecSection): EditorNode[] {
   ].filter((each): each is EditorNode => Boolean(each));
 }
 
+const countOf = ({ numberedContinues: continues, numberedStart: start }: SpecSection) =>
+  continues ? { continues } : start ? { start } : undefined;
+
 function paragraph(text: string): EditorNode {
   if (text === PAGE_BREAK) return block("pageBreak");
   const [marker = "", textAlign] = /^::(left|center|right):: ?/.exec(text) ?? [];
@@ -69,10 +72,10 @@ function paragraph(text: string): EditorNode {
 
 const lines = (text: string) => text.split("\n").map((line) => block("paragraph", undefined, inline(line)));
 
-const list = (type: string, items: string[], attrs?: Record<string, unknown> | 0) =>
+const list = (type: string, items: string[], attrs?: Record<string, unknown>) =>
   block(
     type,
-    attrs || undefined,
+    attrs,
     // A list without an item can't stand in the document.
     (items.length > 0 ? items : [""]).map((item) => block("listItem", undefined, lines(item))),
   );

@@ -22,6 +22,7 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
   const blocks: EditorNode[] = [];
   let counted = 0;
   let lastListId = "";
+  let lastCountId = "";
 
   for (const [index, piece] of pieces.entries()) {
     const next = pieces[index + 1];
@@ -71,10 +72,12 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
     const item: EditorNode = { type: "listItem", content: [{ type: "paragraph", content }] };
     const type = mark.isBullet ? "bulletList" : "orderedList";
     const number = mark.isBullet ? 1 : Number.parseInt(mark.label ?? "", 10);
-    if (!mark.isBullet) counted = number;
-    const next = Number(last?.attrs?.start ?? 1) + (last?.content?.length ?? 0);
-    if (last?.type === type && (mark.isBullet || runsThrough || number === next)) last.content?.push(item);
-    else blocks.push({ type, ...(number > 1 && !runsThrough && { attrs: { start: number } }), content: [item] });
+    const isNext = mark.isBullet || runsThrough || number === counted + 1;
+    const continues = mark.listId === lastCountId && isNext;
+    if (!mark.isBullet) [counted, lastCountId] = [number, mark.listId];
+    if (last?.type === type && isNext) return void last.content?.push(item);
+    const count = number > 1 && !runsThrough && { attrs: continues ? { continues } : { start: number } };
+    blocks.push({ type, ...count, content: [item] });
   }
 }
 

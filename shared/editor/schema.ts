@@ -5,7 +5,15 @@
 import { type Extensions, getSchema } from "@tiptap/core";
 import { Table, TableCell, TableHeader, TableRow } from "@tiptap/extension-table";
 import { StarterKit } from "@tiptap/starter-kit";
-import { BlockSuggestion, CourtPage, SectionBoundary, TableCaption, TextAlign, UnlinedTable } from "./block-attributes";
+import {
+  BlockSuggestion,
+  ContinuedList,
+  CourtPage,
+  SectionBoundary,
+  TableCaption,
+  TextAlign,
+  UnlinedTable,
+} from "./block-attributes";
 import {
   Authorities,
   CheckboxGroup,
@@ -40,6 +48,7 @@ export function documentExtensions(options: { citations?: boolean; extra?: Exten
     SectionBoundary,
     TableCaption,
     UnlinedTable,
+    ContinuedList,
     PageBreak,
     CourtCaption,
     CourtSignature,

@@ -34,6 +34,8 @@ export type SpecSection = {
   numbered?: string[];
   /** Only outside court papers, whose numbers run through the whole paper. */
   numberedStart?: number;
+  /** Goes on with the count of the numbered list above it. */
+  numberedContinues?: boolean;
   fields?: { columns?: number; items: FieldItem[] };
   checkboxes?: { label?: string; options: string[]; columns?: number };
   /** `unlined`: only sets its words beside each other, as for two signatures; it has no head. */
@@ -44,7 +46,14 @@ export type SpecSection = {
 };
 type Member = Exclude<
   keyof SpecSection,
-  "heading" | "content" | "headingLevel" | "headingAlign" | "numberedStart" | "pageBreak" | "tight"
+  | "heading"
+  | "content"
+  | "headingLevel"
+  | "headingAlign"
+  | "numberedStart"
+  | "numberedContinues"
+  | "pageBreak"
+  | "tight"
 >;
 
 export const PAGE_BREAK = "<<page-break>>";
@@ -175,7 +184,8 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection, capti
       break;
     case "orderedList": {
       const start = startOf(block);
-      Object.assign(place(type), { numbered: listItems(block), ...(start !== 1 && { numberedStart: start }) });
+      const count = attrs.continues ? { numberedContinues: true } : start !== 1 && { numberedStart: start };
+      Object.assign(place(type), { numbered: listItems(block), ...count });
       break;
     }
     case "fieldGrid":

@@ -97,7 +97,7 @@ test("a heading in the firm's own style is one, and its number no item of the li
   );
   expect(answer.ok && answer.paper.sections).toEqual([
     { heading: "", content: [], numbered: ["one"] },
-    { heading: "Notice", content: ["**By letter.**"], numbered: ["two"], numberedStart: 2 },
+    { heading: "Notice", content: ["**By letter.**"], numbered: ["two"], numberedContinues: true },
     { heading: "", content: ["1.1 Term"] },
   ]);
 });
@@ -212,7 +212,7 @@ test.each<[string, string, Record<string, string>, unknown[]]>([
     "a count that goes on after other text",
     item("x") + p("but") + item("y"),
     numbered(["decimal", "%1."]),
-    [{ numbered: ["x"] }, { content: ["but"], numbered: ["y"], numberedStart: 2 }],
+    [{ numbered: ["x"] }, { content: ["but"], numbered: ["y"], numberedContinues: true }],
   ],
   [
     "two lists in a row",

@@ -617,6 +617,32 @@ test("a column of amounts stands at the right, its bold total included", async (
   expect(xml?.match(/<w:jc w:val="right"\/>/g)).toHaveLength(4);
 });
 
+test("a list that is told to goes on with the count above it, in Word and in the editor alike", async () => {
+  const heading = (text: string) => ({ type: "heading", text });
+  const numbered = (items: string[], more = {}) => ({ type: "numbered", items, ...more });
+  const blocks = [
+    numbered(["Rent", "Costs"]),
+    heading("Term"),
+    { type: "bullets", items: ["a"] },
+    numbered(["Start", "End"], { continues: true }),
+    heading("Notes"),
+    numbered(["New"]),
+  ];
+  await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), footnotes: {}, blocks }));
+  const file = readFileSync(join(root, "Generated Documents/docx.docx"));
+  const read = wordToPaper(file.slice().buffer, { spec: { sections: [] }, records: [] });
+  for (const paper of [readPaper(currentEditorStructure(file)?.spec ?? ""), read.ok ? read.paper : undefined]) {
+    const lists = paper?.sections.flatMap(({ numbered: items, numberedStart, numberedContinues }) =>
+      items ? [[items.join(), numberedStart ?? numberedContinues]] : [],
+    );
+    expect(lists).toEqual([
+      ["Rent,Costs", undefined],
+      ["Start,End", true],
+      ["New", undefined],
+    ]);
+  }
+});
+
 test("a table that only sets two signatures beside each other is built without lines, and read so again", async () => {
   const table = {
     headers: ["**A, LLC**\nBy: ____", "**B, LLC**\nBy: ____"],

@@ -14,6 +14,7 @@ import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/for
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
 import { BlankHeads } from "../page/blank-heads";
+import { ContinuedLists } from "../page/continued-lists";
 import { PastedLists } from "../page/pasted-lists";
 import { PastedNumbers } from "../page/pasted-numbers";
 import { PastedTables } from "../page/pasted-tables";
@@ -80,6 +81,8 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     LooksOfNewText,
     WordNumbers,
     WordLists,
+    // A court's paper counts all its paragraphs through.
+    ...(page ? [] : [ContinuedLists]),
     BlockEntry,
     CopyWholeBlocks,
     EraseSparesBlocks,

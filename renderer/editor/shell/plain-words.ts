@@ -1,6 +1,7 @@
 /** What is selected in a paper as plain text, with the numbers of its lists and the columns of its tables. */
 import { type Editor, getTextSerializersFromSchema } from "@tiptap/core";
 import type { ResolvedPos } from "@tiptap/pm/model";
+import { firstNumberOf } from "../page/continued-lists";
 
 export function plainWords({ state: { doc, schema, selection } }: Editor): string {
   const drawn = getTextSerializersFromSchema(schema);
@@ -49,6 +50,6 @@ function labelAt(place: ResolvedPos): string {
   const [depth, ...around] = depthsOf(place, LISTS);
   if (depth === undefined || depth !== place.depth - 1 || place.index() > 0) return "";
   const list = place.node(depth);
-  const number = Number(list.attrs.start ?? 1) + place.index(depth);
+  const number = firstNumberOf(place.doc, list) + place.index(depth);
   return "   ".repeat(around.length) + (list.type.name === "bulletList" ? "• " : `${number}. `);
 }

@@ -92,14 +92,13 @@ class Body:
         entries = [inline.plain(long) for long, _short, _category in self.authorities]
         return [entry for entry in entries if entry not in self.cited]
 
-    def list_number(self, form):
-        """Court papers number their paragraphs through; elsewhere each list begins anew."""
-        if form == "paragraphs" and form in self.lists:
-            number = self.lists.index(form) + 1
-        else:
-            self.lists.append(form)
-            number = len(self.lists)
-        return reference(number)
+    def list_number(self, form, continues=False):
+        """Court papers number their paragraphs through; elsewhere each list begins anew, unless it says otherwise."""
+        same = [place for place, other in enumerate(self.lists, 1) if other.partition(":")[0] == form.partition(":")[0]]
+        if same and (continues or form == "paragraphs"):
+            return reference(same[-1])
+        self.lists.append(form)
+        return reference(len(self.lists))
 
     def add(self, *parts):
         if self.breaks and parts:
@@ -219,11 +218,12 @@ def bullets(body, block):
 def numbered(body, block):
     start = int(block.get("start") or 1)
     own = f"numbers:{start}" if start > 1 else "numbers"
-    write_list(body, block["items"], "ListNumber", "paragraphs" if body.page.court else own)
+    form = "paragraphs" if body.page.court else own
+    write_list(body, block["items"], "ListNumber", form, continues=bool(block.get("continues")))
 
 
-def write_list(body, items, style, form):
-    number = body.list_number(form)
+def write_list(body, items, style, form, continues=False):
+    number = body.list_number(form, continues)
     for place, item in enumerate(items, 1):
         after = spacing(after=8) if place == len(items) and not body.page.court else ""
         body.add(paragraph(body.text(item), style, number=number, space=after))

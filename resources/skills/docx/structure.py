@@ -26,6 +26,8 @@ RANKS = {
     "certificate_of_service": (9, "certificateOfService"),
 }
 
+# How a numbered list begins, as its block says it and as its section does.
+COUNTS = {"start": "numberedStart", "continues": "numberedContinues"}
 
 # What has a header or footer of its own.
 EDGES = ("letterhead", "continuation")
@@ -124,8 +126,8 @@ def to_sections(blocks, usual_level=2):
         rank = own_rank
         if member:
             sections[-1][member] = value_of(kind, block)
-            if kind == "numbered" and block.get("start"):
-                sections[-1]["numberedStart"] = block["start"]
+            if kind == "numbered":
+                sections[-1] |= {section: block[key] for key, section in COUNTS.items() if block.get(key)}
         else:
             align = f"::{block['align']}:: " if block.get("align") else ""
             sections[-1]["content"].append("<<page-break>>" if kind == "page_break" else align + block["text"])
@@ -164,7 +166,7 @@ def to_blocks(sections):
                 value = section[member]
                 if kind in ("bullets", "numbered", "authorities"):
                     value = {"items": value}
-                if kind == "numbered" and "numberedStart" in section:
-                    value["start"] = section["numberedStart"]
+                if kind == "numbered":
+                    value |= {key: section[name] for key, name in COUNTS.items() if name in section}
                 blocks.append({"type": kind, **({"text": value} if kind == "quote" else value)})
     return blocks

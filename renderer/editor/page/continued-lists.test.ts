@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { Editor } from "@tiptap/core";
+import { expect, onTestFinished, test } from "vitest";
+import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
+import { buildClientExtensions } from "../shell/extensions";
+import { plainWords } from "../shell/plain-words";
+
+function open(content: string) {
+  const editor = new Editor({ extensions: buildClientExtensions(), content });
+  onTestFinished(() => editor.destroy());
+  const goTo = (words: string, offset = 0) => {
+    editor.state.doc.descendants((node, position) => {
+      if (node.isText && node.text?.includes(words)) {
+        editor.commands.setTextSelection(position + node.text.indexOf(words) + offset);
+      }
+    });
+    return editor;
+  };
+  const type = (text: string) => {
+    for (const letter of text) {
+      const { from, to } = editor.state.selection;
+      const isHandled = editor.view.someProp("handleTextInput", (handle) =>
+        handle(editor.view, from, to, letter, () => editor.state.tr.insertText(letter)),
+      );
+      if (!isHandled) editor.view.dispatch(editor.state.tr.insertText(letter));
+    }
+  };
+  const numbers = () => [...editor.view.dom.querySelectorAll("ol")].map((list) => list.start);
+  return { editor, goTo, type, numbers };
+}
+
+const items = (...words: string[]) => `<ol>${words.map((word) => `<li><p>${word}</p></li>`).join("")}</ol>`;
+
+test("the rest of a divided list keeps its numbers, and follows what is added above", () => {
+  const { editor, goTo, numbers } = open(items("Pay", "Rent", "Term", "Notice"));
+  goTo("Rent").chain().liftListItem("listItem").setNode("heading", { level: 2 }).run();
+  expect(numbers()).toEqual([1, 2]);
+  goTo("Pay", 3).commands.splitListItem("listItem");
+  editor.commands.insertContent("Costs");
+  expect(numbers()).toEqual([1, 3]);
+  editor.commands.selectAll();
+  expect(plainWords(editor)).toBe("1. Pay\n2. Costs\n\nRent\n\n3. Term\n4. Notice");
+  expect(docToSections(editor.getJSON() as EditorNode)).toMatchObject([
+    { numbered: ["Pay", "Costs"] },
+    { heading: "Rent", numbered: ["Term", "Notice"], numberedContinues: true },
+  ]);
+  while (editor.commands.undo()) {}
+  expect(numbers()).toEqual([1]);
+});
+
+test("a list that somebody begins with the next number goes on with the count, a new one begins at 1", () => {
+  const { goTo, type, numbers } = open(`${items("Pay", "Rent")}<h2>Term</h2><p>a</p><h2>End</h2><p>b</p>`);
+  goTo("a");
+  type("3. ");
+  goTo("b");
+  type("1. ");
+  expect(numbers()).toEqual([1, 3, 1]);
+  goTo("Rent", 4).commands.splitListItem("listItem");
+  expect(numbers()).toEqual([1, 4, 1]);
+});
