@@ -143,6 +143,10 @@ export async function cameAsGuestAt(ctx: QueryCtx, matterId: Id<"projects"> | un
 export const isOfFirm = async (ctx: QueryCtx, organizationId: Id<"organizations">): Promise<boolean> =>
   (await findOrg(ctx, "member", organizationId)) !== null;
 
+/** Whether the caller is one of the firm's owners and admins. */
+export const isFirmAdmin = async (ctx: QueryCtx, organizationId: Id<"organizations">): Promise<boolean> =>
+  (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+
 /** The caller's place in the organisation; null for strangers and for guests of single matters. */
 export async function findSeat(
   ctx: QueryCtx,
@@ -389,8 +393,8 @@ export async function libraryAccess(
 ): Promise<((document: Pick<Doc<"documents">, "uploadedBy" | "_creationTime">) => boolean) | null> {
   const party = await ctx.db.get(clientPartyId);
   const seat = party && (await findSeat(ctx, user, party.organizationId));
-  const isOfFirm = seat !== null && ORG_RIGHTS.member(seat);
-  if (isOfFirm && (right === "read" || ORG_RIGHTS.orgAdmin(seat))) return () => true;
+  const seesFirm = seat !== null && ORG_RIGHTS.member(seat);
+  if (seesFirm && (right === "read" || ORG_RIGHTS.orgAdmin(seat))) return () => true;
   // Of an insurer's thousands somebody works on a few. The first that is open reaches furthest back.
   const places = await placesOf(ctx, user, seat);
   const isTheirs = new Set(places);
@@ -403,7 +407,7 @@ export async function libraryAccess(
   const reaching = await Promise.all(theirs.map(async (matter) => ({ matter, since: await reach(matter) })));
   for (const { matter, since } of reaching.sort((a, b) => a.since - b.since)) {
     // Where it is turned off it is there for the firm alone.
-    const access = isOfFirm || matter.clientLibrary !== "off" ? await matterAccess(ctx, matter, user) : null;
+    const access = seesFirm || matter.clientLibrary !== "off" ? await matterAccess(ctx, matter, user) : null;
     if (access && (right === "read" || MATTER_RIGHTS.write(access))) {
       return ({ uploadedBy, _creationTime }) => uploadedBy === user._id || _creationTime > since;
     }

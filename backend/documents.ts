@@ -13,10 +13,10 @@ import {
   createReadable,
   currentUser,
   findLibrary,
-  findOrg,
   findRecord,
   forbid,
   guestsOwn,
+  isFirmAdmin,
   isGuest,
   libraryAccess,
   requireLibrary,
@@ -702,7 +702,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
   if (document.clientPartyId) {
     const user = await requireUser(ctx);
     const isOwn = document.uploadedBy === user._id && (await libraryAccess(ctx, user, "write", document.clientPartyId));
-    if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId)))
+    if (!isOwn && !(await isFirmAdmin(ctx, document.organizationId)))
       return forbid("write", await sayIn(ctx, document.organizationId));
   } else await requireRecord(ctx, "erase", id);
   await refuseWhileWritten(ctx, id);

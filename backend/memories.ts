@@ -7,6 +7,7 @@ import {
   findOrg,
   findRecord,
   forbid,
+  isFirmAdmin,
   isGuest,
   isOfFirm,
   requireOrg,
@@ -302,7 +303,7 @@ export const proposalCard = query({
       organizationId: firm._id,
       content: memory.content,
       state: states[memory.state],
-      canDecide: (await findOrg(ctx, "orgAdmin", firm._id)) !== null,
+      canDecide: await isFirmAdmin(ctx, firm._id),
     };
   },
 });

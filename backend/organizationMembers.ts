@@ -4,7 +4,7 @@ import { addressText } from "../shared/address-text";
 import { isStaff } from "../shared/roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findSeat, forbid, requireOrg, requireUser } from "./access";
+import { currentUser, findOrg, findSeat, forbid, isFirmAdmin, requireOrg, requireUser } from "./access";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
@@ -22,7 +22,7 @@ export const list = query({
   handler: async (ctx, { organizationId }) => {
     const firm = await findOrg(ctx, "member", organizationId);
     if (!firm) return [];
-    const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+    const isAdmin = await isFirmAdmin(ctx, firm._id);
     const seats = await ctx.db
       .query("organizationMembers")
       .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
@@ -116,7 +116,7 @@ export const companySettings = query({
   handler: async (ctx, { organizationId }) => {
     const organization = await findOrg(ctx, "member", organizationId);
     return {
-      canEdit: (await findOrg(ctx, "orgAdmin", organizationId)) !== null,
+      canEdit: organization !== null && (await isFirmAdmin(ctx, organization._id)),
       primaryState: organization?.primaryState ?? null,
       timeZone: organization?.timeZone ?? null,
     };

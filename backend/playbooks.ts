@@ -2,7 +2,16 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
+import {
+  currentUser,
+  findOrg,
+  findRecord,
+  isFirmAdmin,
+  isOfFirm,
+  requireOrg,
+  requireRecord,
+  requireUser,
+} from "./access";
 import { invalid } from "./lib/errors";
 import { logFirmChange } from "./lib/firmChangesLog";
 import { mutation } from "./lib/mutation";
@@ -71,7 +80,7 @@ export const getForOrg = query({
     return {
       firmPlaybook: playbook?.markdown || null,
       updatedAt: playbook?.updatedAt,
-      canEdit: (await findOrg(ctx, "orgAdmin", organizationId)) !== null,
+      canEdit: firm !== null && (await isFirmAdmin(ctx, firm._id)),
     };
   },
 });
@@ -123,7 +132,7 @@ export const saveFromLoop = mutation({
     if (markdown.length < MIN_SAVED_BY_ASSISTANT || markdown.length > MAX_LENGTH) {
       return { error: `A playbook has ${MIN_SAVED_BY_ASSISTANT} to ${MAX_LENGTH} characters.` };
     }
-    if (scope === "firm" && !(await findOrg(ctx, "orgAdmin", organizationId))) {
+    if (scope === "firm" && !(await isFirmAdmin(ctx, organizationId))) {
       return {
         error: (await sayIn(ctx, organizationId))("Only an owner or admin of the firm can change the firm's playbook."),
       };

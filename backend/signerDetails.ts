@@ -5,7 +5,7 @@ import { barLabelForState } from "../shared/legal/bar-labels";
 import { formatPhone } from "../shared/phone-number";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
+import { currentUser, findOrg, forbid, isFirmAdmin, requireOrg, requireUser } from "./access";
 import { isSharedEmail } from "./lib/emailAddresses";
 import { notFound } from "./lib/errors";
 import { changeOffices, logFirmChange } from "./lib/firmChangesLog";
@@ -55,12 +55,12 @@ function waitingOf(ctx: QueryCtx, userId: Id<"users">, organizationId: Id<"organ
 /** What the signature block says otherwise than the records. The firm's own data are for its admins to change. */
 async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">): Promise<Row[]> {
   const firm = await ctx.db.get(proposal.organizationId);
-  const isAdmin = firm && (await findOrg(ctx, "orgAdmin", firm._id));
+  const isAdmin = firm !== null && (await isFirmAdmin(ctx, firm._id));
   const office = firm ? await findOfficeOf(ctx, firm._id, user._id) : undefined;
   const { nameAsSigned, email, barState, barNumber, phone, fax } = proposal;
   const isOnFile = email !== undefined && email.toLowerCase() === firm?.email?.toLowerCase();
   // Only admins can put the firm's shared address on file for everybody; others may want it on their own papers.
-  const isFirmEmail = isOnFile || (isAdmin !== null && isSharedEmail(email ?? ""));
+  const isFirmEmail = isOnFile || (isAdmin && isSharedEmail(email ?? ""));
   const bar = user.barAdmissions?.find((admission) => admission.state === barState);
   const personal: [Field, string | undefined, string | undefined][] = [
     ["nameAsSigned", nameAsSigned, user.displayName],
@@ -167,8 +167,7 @@ async function saveValue(ctx: MutationCtx, field: Field, value: string, proposal
         field === "phone" ? { phone: formatPhone(phone) } : { line1, line2, city, state: addressState, postalCode };
       const office = await findOfficeOf(ctx, organizationId, user._id);
       if (office) return changeOffices(ctx, organizationId, () => ctx.db.patch(office._id, change));
-      if (!(await findOrg(ctx, "orgAdmin", organizationId)))
-        return forbid("orgAdmin", await sayIn(ctx, organizationId));
+      if (!(await isFirmAdmin(ctx, organizationId))) return forbid("orgAdmin", await sayIn(ctx, organizationId));
       const place = { organizationId, label: "Main office", isPrimary: true, position: 0 };
       return changeOffices(ctx, organizationId, () => ctx.db.insert("firmLocations", { ...place, ...change }));
     }

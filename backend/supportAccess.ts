@@ -153,11 +153,11 @@ export const recordOpen = mutation({
     if (!(await findSeat(ctx, user, organizationId))?.support)
       return forbid("member", await sayIn(ctx, organizationId));
     const matter = matterId && (await findRecord(ctx, "read", "projects", matterId));
-    const isOfFirm = matter && matter.organizationId === organizationId;
+    const isFirmsMatter = matter && matter.organizationId === organizationId;
     await audit(ctx, {
       action: "support.access_viewed",
       organizationId,
-      ...(isOfFirm && { matterId, metadata: { name: matter.name } }),
+      ...(isFirmsMatter && { matterId, metadata: { name: matter.name } }),
     });
   },
 });

@@ -5,7 +5,7 @@ import type { QueryCtx } from "../_generated/server";
 import {
   createReadable,
   currentUser,
-  findOrg,
+  isFirmAdmin,
   isGuest,
   isOfFirm,
   type MatterAccess,
@@ -153,7 +153,7 @@ async function activityOfFirm(
 ): Promise<Found[]> {
   // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
   const seesClients = await isOfFirm(ctx, organizationId);
-  const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+  const isAdmin = await isFirmAdmin(ctx, organizationId);
   const scope = await matterScope(ctx, organizationId);
   const own = new Set<string>([...(scope === "all" ? [] : scope), ...sharedMatters.map(({ _id }) => _id)]);
   const open = new Map<string, { matter: Matter; isShown: (entry: Entry) => boolean; since: number } | undefined>();

@@ -32,9 +32,10 @@ export async function closeWaysIn(ctx: MutationCtx, closing: Closing): Promise<v
     .query("projectMembers")
     .withIndex("by_user", (q) => q.eq("userId", userId).gt("_creationTime", after))
     .take(FEW);
-  const isOfFirm = async (matterId: Id<"projects">) => (await ctx.db.get(matterId))?.organizationId === organizationId;
+  const isFirmsMatter = async (matterId: Id<"projects">) =>
+    (await ctx.db.get(matterId))?.organizationId === organizationId;
   for (const { _id, matterId } of places) {
-    if (!(await isOfFirm(matterId))) continue;
+    if (!(await isFirmsMatter(matterId))) continue;
     await ctx.db.delete(_id);
     // The matter's team reads there that they have to take the person on.
     if (answer === "approved") await audit(ctx, { action: "matter_guest.join_firm", matterId, actorUserId: userId });
@@ -45,7 +46,7 @@ export async function closeWaysIn(ctx: MutationCtx, closing: Closing): Promise<v
     .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending").gt("_creationTime", after))
     .take(FEW);
   for (const { _id, matterId } of toMatters)
-    if (await isOfFirm(matterId)) await ctx.db.patch(_id, { status: "revoked" });
+    if (await isFirmsMatter(matterId)) await ctx.db.patch(_id, { status: "revoked" });
 
   const toFirm = await ctx.db
     .query("teamInvites")

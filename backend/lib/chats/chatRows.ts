@@ -1,7 +1,7 @@
 /** A matter's chats as lists show them. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { currentUser, findOrg, findRecord } from "../../access";
+import { currentUser, findRecord, isFirmAdmin } from "../../access";
 import { isFavorite } from "../favorites";
 import { nameOfActor } from "../namesakes";
 
@@ -20,7 +20,7 @@ export const isOwnChat = async (
   ctx: QueryCtx,
   { ownerId, organizationId }: Doc<"chats">,
   user: Doc<"users">,
-): Promise<boolean> => ownerId === user._id || (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+): Promise<boolean> => ownerId === user._id || (await isFirmAdmin(ctx, organizationId));
 
 /** The firm may have asked in a guest's chat, too. */
 export const mayDeleteChat = async (ctx: QueryCtx, chat: Doc<"chats">, user: Doc<"users">): Promise<boolean> =>

@@ -4,7 +4,7 @@
  */
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { findOrg } from "../../access";
+import { isFirmAdmin } from "../../access";
 import { refuse } from "../errors";
 import { isMarkedClient, mayKnowMatter, placeForCheck, standings } from "./conflictHits";
 import { allNamesOf } from "./filedNames";
@@ -45,7 +45,7 @@ export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, a
     replacedNames: earlier.filter((name) => ![0, SCORE.same].includes(likeness(name, kept))),
   };
   const lost = earlier.find((name) => !likeness(name, kept));
-  if (lost === undefined || (await findOrg(ctx, "orgAdmin", party.organizationId))) return names;
+  if (lost === undefined || (await isFirmAdmin(ctx, party.organizationId))) return names;
   for (const { matter } of places) {
     if (await mayKnowMatter(ctx, matter)) continue;
     const where = await placeForCheck(ctx, matter);
