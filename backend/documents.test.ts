@@ -61,6 +61,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
 async function openFiles() {
@@ -919,6 +920,8 @@ test("the words of an earlier version don't stand for a newer one that can't be 
   await settle();
   const read = ["ready", "Our weak point More of it", "Our weak point", "More of it"];
   expect(await words()).toEqual(read);
+  // That the service fails is reported, as it should be.
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
   const answer = fetch;
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   vi.stubGlobal("fetch", (address: string, request: RequestInit) =>
