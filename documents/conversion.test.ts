@@ -9,7 +9,7 @@ import { buffer } from "node:stream/consumers";
 import { promisify } from "node:util";
 import { expect, test, vi } from "vitest";
 import { openObjects } from "../local/services/storage/objects";
-import { convertFile } from "../local/services/texts/convert";
+import { convertFile } from "../local/services/texts/conversion/convert";
 
 test("a Word file becomes a PDF, and nothing that it links to is asked for", async () => {
   const asked: string[] = [];

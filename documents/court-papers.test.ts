@@ -3,7 +3,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { expect, test } from "vitest";
-import { makeOfficeProfile } from "../local/services/texts/office-profile";
+import { makeOfficeProfile } from "../local/services/texts/conversion/office-profile";
 import { conformCourtDocx } from "../main/legal/court/docx/conform";
 import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 

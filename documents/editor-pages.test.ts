@@ -4,8 +4,8 @@ import { mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openEditorPage } from "../bench/lib/bench-page.mjs";
-import { courtFonts } from "../local/services/texts/court-fonts";
-import { makeOfficeProfile } from "../local/services/texts/office-profile";
+import { courtFonts } from "../local/services/texts/conversion/court-fonts";
+import { makeOfficeProfile } from "../local/services/texts/conversion/office-profile";
 import { plainText } from "../shared/editor/inline-runs";
 import { courtPage, type PaperSpec, paperToDoc } from "../shared/editor/paper";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
@@ -142,7 +142,7 @@ test.each<[court: string, points: number, layout: string, font?: string, more?: 
   const name = `${courtId}-${points}-${more.length}`;
   const built = spawnSync(
     "/usr/bin/python3",
-    ["-I", "local/services/texts/build-paper.py", "resources/skills/docx", OUT, `${OUT}/${name}.docx`],
+    ["-I", "local/services/texts/word/build-paper.py", "resources/skills/docx", OUT, `${OUT}/${name}.docx`],
     { input: JSON.stringify(spec), encoding: "utf8" },
   );
   expect(built.stderr).toBe("");

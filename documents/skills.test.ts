@@ -3,7 +3,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { expect, test } from "vitest";
-import { makeOfficeProfile } from "../local/services/texts/office-profile";
+import { makeOfficeProfile } from "../local/services/texts/conversion/office-profile";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 

@@ -5,7 +5,7 @@ import { join, resolve } from "node:path";
 import type { Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { expect, test } from "vitest";
-import { makeOfficeProfile } from "../local/services/texts/office-profile";
+import { makeOfficeProfile } from "../local/services/texts/conversion/office-profile";
 import { openWordFile, withTexts } from "../main/legal/word/docx-parts";
 import { fromStored } from "../shared/editor/compact";
 import { differences } from "../shared/editor/difference";

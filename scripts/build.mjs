@@ -76,7 +76,7 @@ const LOCAL = {
         launch: "local/launch.ts",
         services: "local/launch-services.ts",
         "storage-thread": "local/services/storage/storage-thread.ts",
-        "word-thread": "local/services/texts/word-thread.ts",
+        "word-thread": "local/services/texts/word/word-thread.ts",
       },
       "cjs",
       true,

@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { HttpError } from "../http";
-import { MissingProgram, runProgram } from "../texts/programs";
+import { MissingProgram, runProgram } from "../texts/programs/run-program";
 import { type SpeechService, speechFrom } from "../texts/speech";
 
 export type Sound = { type: string; bytes: Buffer };

@@ -3,11 +3,14 @@ import type { Doc } from "../../../backend/_generated/dataModel";
 import type { FileType } from "../../../backend/lib/fileTypes";
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readJson, requireProgram } from "../http";
-import { buildPaper } from "../texts/build-paper";
-import { convertFile } from "../texts/convert";
+import { convertFile } from "../texts/conversion/convert";
 import { extractText } from "../texts/extract-text";
 import { findFileType } from "../texts/file-kind";
-import { drawSmaller } from "../texts/pictures";
+import { unlockPdf } from "../texts/pdf/unlock";
+import { drawSmaller } from "../texts/scans/pictures";
+import { recognisePages } from "../texts/scans/recognise-pages";
+import { transcribe } from "../texts/speech";
+import { buildPaper } from "../texts/word/build-paper";
 import {
   checkLayout,
   copyWithoutModel,
@@ -15,10 +18,7 @@ import {
   readAsPaper,
   takeLetterhead,
   writeLetter,
-} from "../texts/read-word";
-import { recognisePages } from "../texts/recognise-pages";
-import { transcribe } from "../texts/speech";
-import { unlockPdf } from "../texts/unlock";
+} from "../texts/word/read-word";
 import type { Objects } from "./objects";
 
 export function findWork(path: string): ((objects: Objects, exchange: Exchange) => Promise<unknown>) | undefined {

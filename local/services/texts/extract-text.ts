@@ -3,7 +3,7 @@ import type { FileType } from "../../../backend/lib/fileTypes";
 import type { ExtractedText } from "../../../backend/lib/reading/readingService";
 import type { Objects } from "../storage/objects";
 import { readPages } from "./pages";
-import { withCopy } from "./work-copy";
+import { withCopy } from "./programs/work-copy";
 
 export async function extractText(objects: Objects, key: string, fileType: FileType): Promise<ExtractedText> {
   return withCopy(objects, key, async (path, folder) => {

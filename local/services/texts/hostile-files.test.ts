@@ -4,11 +4,11 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
 import { cutToPages } from "./cut-to-pages";
-import { refuse } from "./problems";
-import { fileOwner, runProgram, runScript } from "./programs";
-import { unlessTooMuch } from "./too-much";
-import { createTurns } from "./turns";
-import { runApart } from "./work-on-word";
+import { refuse } from "./programs/problems";
+import { fileOwner, runProgram, runScript } from "./programs/run-program";
+import { unlessTooMuch } from "./programs/too-much";
+import { createTurns } from "./programs/turns";
+import { runApart } from "./word/work-on-word";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-hostile-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -46,13 +46,15 @@ test("a photograph is no program that reads and deletes what others have opened"
   const photo = join(folder, "photo.jpg");
   writeFileSync(photo, Buffer.concat([head, Buffer.from(program)]));
   const env = { TMPDIR: folder, TEMP: folder, TMP: folder };
-  const drawn = await runScript("pictures.py", ["page", photo, "1", join(folder, "drawn.png")], { settings: env });
+  const drawn = await runScript("scans/pictures.py", ["page", photo, "1", join(folder, "drawn.png")], {
+    settings: env,
+  });
   expect([drawn.code === 0, existsSync(opened)]).toEqual([false, true]);
 });
 
 test("pictures are opened in the same forms by every script, of which some run where no other file is", () => {
   const scripts = [
-    "local/services/texts/pictures.py",
+    "local/services/texts/scans/pictures.py",
     "main/tools/documents/image.py",
     "resources/skills/evidence-packet/assemble_packet.py",
   ];

@@ -7,7 +7,7 @@ import { strToU8, zipSync } from "fflate";
 import { afterAll, expect, test } from "vitest";
 import { documentOf, EXAMPLES } from "../../../shared/word/testing";
 import { readPages } from "./pages";
-import { findUnseen } from "./pdf";
+import { findUnseen } from "./pdf/read-pdf";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-office-"));
 afterAll(() => rmSync(folder, { recursive: true }));

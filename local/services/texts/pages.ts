@@ -6,10 +6,10 @@ import { HttpError } from "../http";
 import { cutNamingHidden } from "./cut-to-pages";
 import { readHead } from "./file-head";
 import { typeOfFile } from "./file-kind";
-import { readPdf } from "./pdf";
-import { type Page, readPicture } from "./pictures";
-import { outputOf, type Problem, refuse } from "./problems";
-import { MAX_OUTPUT_BYTES, runScript } from "./programs";
+import { readPdf } from "./pdf/read-pdf";
+import { outputOf, type Problem, refuse } from "./programs/problems";
+import { MAX_OUTPUT_BYTES, runScript } from "./programs/run-program";
+import { type Page, readPicture } from "./scans/pictures";
 
 /** `unseen`: words of a message or page that its reader doesn't see, and that aren't printed with it. */
 type Content = {
@@ -81,7 +81,7 @@ async function readParts(content: Content, inside: Inside): Promise<Page[]> {
 }
 
 export async function openFile(path: string, fileType: FileType | "rtf" | "html", folder: string): Promise<Content> {
-  const content: Content = JSON.parse(outputOf(await runScript("open-file.py", [fileType, path, folder])));
+  const content: Content = JSON.parse(outputOf(await runScript("office-files/open-file.py", [fileType, path, folder])));
   return content.problem ? refuse(content.problem) : content;
 }
 

@@ -7,9 +7,9 @@ import { isRecord } from "../../../shared/is-record";
 import { AS_ONE_FILE } from "../../../shared/recording-forms";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
-import { outputOf } from "./problems";
-import { runProgram } from "./programs";
-import { withCopy } from "./work-copy";
+import { outputOf } from "./programs/problems";
+import { runProgram } from "./programs/run-program";
+import { withCopy } from "./programs/work-copy";
 
 /** A service of the widespread `/v1/audio` form. */
 export type SpeechService = { url: string; key?: string | undefined; model: string };

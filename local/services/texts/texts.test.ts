@@ -6,9 +6,9 @@ import { gunzipSync } from "node:zlib";
 import { afterAll, expect, test } from "vitest";
 import type { FileType } from "../../../backend/lib/fileTypes";
 import { openFile, readPages } from "./pages";
-import { withTableRows } from "./pdf-table-rows";
-import { readWords, withPronouns } from "./pictures";
-import { runProgram } from "./programs";
+import { withTableRows } from "./pdf/pdf-table-rows";
+import { runProgram } from "./programs/run-program";
+import { readWords, withPronouns } from "./scans/pictures";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-texts-"));
 afterAll(() => rmSync(folder, { recursive: true }));

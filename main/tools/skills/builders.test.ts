@@ -585,7 +585,7 @@ paper.save("letterhead.docx")`;
 
   const doc = paper && paperToDoc(paper);
   const input = JSON.stringify(doc && docToPaper(doc, paper)).replace("We represent", "We still represent");
-  const [builder, skill] = ["local/services/texts/build-paper.py", "resources/skills/docx"];
+  const [builder, skill] = ["local/services/texts/word/build-paper.py", "resources/skills/docx"];
   for (const [earlier, saved] of [
     [path, join(root, "once.docx")],
     [join(root, "once.docx"), join(root, "twice.docx")],

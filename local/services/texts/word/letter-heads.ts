@@ -3,9 +3,9 @@
  * follow what is written on the first page.
  */
 import type { Node } from "@tiptap/pm/model";
-import { AS_PRINTED, piecesOf, readParagraphs } from "../../../shared/word/paragraphs";
-import { spliceWords, textXml } from "../../../shared/word/splice-words";
-import { applyEdits } from "../../../shared/xml-edits";
+import { AS_PRINTED, piecesOf, readParagraphs } from "../../../../shared/word/paragraphs";
+import { spliceWords, textXml } from "../../../../shared/word/splice-words";
+import { applyEdits } from "../../../../shared/xml-edits";
 
 /** The header with the first page's new words. What says something else than the page did is somebody's own. */
 export function followFirstPage(header: string, before: Node, after: Node): string {

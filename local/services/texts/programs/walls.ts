@@ -1,7 +1,7 @@
 /** What a program may see that opens files from outside: a file can name others, whose pictures it then shows. */
 import { existsSync, realpathSync } from "node:fs";
 import { join } from "node:path";
-import { folderOf, isOnPath, type Options, type Outcome, runProgram } from "./programs";
+import { folderOf, isOnPath, type Options, type Outcome, runProgram } from "./run-program";
 
 /** Programs, typefaces, and the office program's own settings; other settings of a machine may hold secrets. */
 const SYSTEM_PLACES = [

@@ -7,8 +7,8 @@ import { availableParallelism } from "node:os";
 import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { Worker } from "node:worker_threads";
-import { createConnections, createLimiter } from "../../../shared/limiter";
-import { refuse } from "./problems";
+import { createConnections, createLimiter } from "../../../../shared/limiter";
+import { refuse } from "../programs/problems";
 import { WORD_WORK, type WordWork } from "./word-work";
 
 export type WordOrder = { name: keyof WordWork; input: unknown[] };

@@ -3,9 +3,9 @@ import { createWriteStream } from "node:fs";
 import { rm } from "node:fs/promises";
 import { dirname, extname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import type { Objects } from "../storage/objects";
+import type { Objects } from "../../storage/objects";
 import { refuse } from "./problems";
-import { fileOwner } from "./programs";
+import { fileOwner } from "./run-program";
 
 /** The matter or client that a stored file belongs to. */
 export const ownerOf = (key: string): string => dirname(dirname(key));

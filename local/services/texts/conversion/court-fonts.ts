@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { projectFolder } from "../files";
-import { outputOf } from "./problems";
-import { runScript } from "./programs";
+import { projectFolder } from "../../files";
+import { outputOf } from "../programs/problems";
+import { runScript } from "../programs/run-program";
 
 const FOLDER = join(projectFolder, "out/court-fonts");
 const GELASIO = join(projectFolder, "node_modules/@fontsource/gelasio/files");
@@ -24,7 +24,7 @@ async function make(): Promise<void> {
   await mkdir(dirname(FOLDER), { recursive: true });
   const fresh = await mkdtemp(`${FOLDER}-`);
   try {
-    outputOf(await runScript("court-fonts.py", [join(fresh, "fonts"), GELASIO]));
+    outputOf(await runScript("conversion/court-fonts.py", [join(fresh, "fonts"), GELASIO]));
     await rename(fresh, FOLDER);
   } catch (error) {
     await rm(fresh, { recursive: true, force: true });

@@ -5,8 +5,8 @@ import { existsSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { delimiter, join } from "node:path";
 import type { Readable } from "node:stream";
-import { projectFolder } from "../files";
-import { createShares } from "../shares";
+import { projectFolder } from "../../files";
+import { createShares } from "../../shares";
 import { watchForStall } from "./stalled";
 
 const PACKAGES: Record<string, string> = {
@@ -93,7 +93,7 @@ export async function runProgram(program: string, args: string[], options: Optio
   }
 }
 
-/** Runs a Python program of this folder. */
+/** Runs one of the Python programs for texts; its name has the folder it lies in. */
 export function runScript(name: string, args: string[], options?: Options): Promise<Outcome> {
   return runProgram("/usr/bin/python3", ["-I", join(projectFolder, "local/services/texts", name), ...args], options);
 }

@@ -1,13 +1,13 @@
 /** What is found out about Word files and done to them, by its name, as the thread for it knows it. */
-import type { Doc } from "../../../backend/_generated/dataModel";
-import { fitsStructure } from "../../../backend/lib/drafts/editorStructures";
-import { lintLayout, signedByPeople } from "../../../backend/lib/word/layoutLint";
-import { openLetterhead } from "../../../backend/lib/word/letterheadFile";
-import { readWordParts, writeOnLetterhead } from "../../../backend/lib/word/wordFile";
-import { isChangedInWord, withoutModel } from "../../../main/legal/word/built-paper";
-import { loadsAsText } from "../../../main/workspace/generated/loading-texts";
-import { wordToPaper } from "../../../shared/editor/word-to-paper";
-import { isOldOffice, loadsFromOutside } from "../../../shared/outside-links";
+import type { Doc } from "../../../../backend/_generated/dataModel";
+import { fitsStructure } from "../../../../backend/lib/drafts/editorStructures";
+import { lintLayout, signedByPeople } from "../../../../backend/lib/word/layoutLint";
+import { openLetterhead } from "../../../../backend/lib/word/letterheadFile";
+import { readWordParts, writeOnLetterhead } from "../../../../backend/lib/word/wordFile";
+import { isChangedInWord, withoutModel } from "../../../../main/legal/word/built-paper";
+import { loadsAsText } from "../../../../main/workspace/generated/loading-texts";
+import { wordToPaper } from "../../../../shared/editor/word-to-paper";
+import { isOldOffice, loadsFromOutside } from "../../../../shared/outside-links";
 import { finishPaper } from "./finish-paper";
 import { toHtml } from "./word-html";
 

@@ -1,5 +1,5 @@
-import { HttpError } from "../http";
-import type { Outcome } from "./programs";
+import { HttpError } from "../../http";
+import type { Outcome } from "./run-program";
 
 const PROBLEMS = {
   not_found: [404, "The file does not exist."],

@@ -1,6 +1,6 @@
 /** Shows a Word file as plain HTML. */
 import { unzipSync, zipSync } from "fflate";
-import { roomFor } from "../../../backend/lib/word/wordFile";
+import { roomFor } from "../../../../backend/lib/word/wordFile";
 
 /**
  * The library takes a second for each megabyte, and hundreds of times the memory. Of longer papers the words are shown

@@ -1,6 +1,6 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { writeWord } from "../../../backend/lib/word/wordFile";
+import { writeWord } from "../../../../backend/lib/word/wordFile";
 import { toHtml } from "./word-html";
 
 test("a Word file reads as headings, words, tables and links that only lead somewhere", async () => {

@@ -3,22 +3,22 @@ import { createReadStream, existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { basename, extname, join } from "node:path";
-import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
-import type { Conversion } from "../../../backend/lib/reading/readingService";
-import { HttpError } from "../http";
-import type { Objects } from "../storage/objects";
+import { type FileType, fileTypeOf } from "../../../../backend/lib/fileTypes";
+import type { Conversion } from "../../../../backend/lib/reading/readingService";
+import { HttpError } from "../../http";
+import type { Objects } from "../../storage/objects";
+import { readHead } from "../file-head";
+import { typeOfFile } from "../file-kind";
+import { openFile } from "../pages";
+import { outputOf, refuse } from "../programs/problems";
+import { isOnPath, MissingProgram, runScript } from "../programs/run-program";
+import { unlessTooMuch } from "../programs/too-much";
+import { createTurns } from "../programs/turns";
+import { runWalled } from "../programs/walls";
+import { ownerOf, withCopy } from "../programs/work-copy";
+import { openPicture } from "../scans/pictures";
 import { courtFonts } from "./court-fonts";
-import { readHead } from "./file-head";
-import { typeOfFile } from "./file-kind";
 import { makeOfficeProfile } from "./office-profile";
-import { openFile } from "./pages";
-import { openPicture } from "./pictures";
-import { outputOf, refuse } from "./problems";
-import { isOnPath, MissingProgram, runScript } from "./programs";
-import { unlessTooMuch } from "./too-much";
-import { createTurns } from "./turns";
-import { runWalled } from "./walls";
-import { ownerOf, withCopy } from "./work-copy";
 
 /** How long an office program takes for a document of ordinary size. */
 const TYPICAL_MS = 6000;
@@ -87,14 +87,14 @@ async function copyPicture(path: string, folder: string): Promise<string | undef
   const isScan = /^(?:II\*\0|MM\0\*)/.test((await readHead(picture)).toString("latin1", 0, 4));
   if (!isScan) return picture === path ? undefined : picture;
   const copy = join(folder, "copy.jpg");
-  outputOf(await runScript("pictures.py", ["copy", picture, copy]));
+  outputOf(await runScript("scans/pictures.py", ["copy", picture, copy]));
   return copy;
 }
 
 async function printMail(path: string, fileType: "eml" | "msg", folder: string): Promise<string> {
   const copy = join(folder, "copy.pdf");
   const message = (await openFile(path, fileType, folder)).pages.join("\n").replace(/\r\n?/g, "\n");
-  outputOf(await runScript("print-mail.py", [copy], { input: message }));
+  outputOf(await runScript("conversion/print-mail.py", [copy], { input: message }));
   return copy;
 }
 
@@ -152,7 +152,7 @@ async function withWholeRows(path: string, folder: string): Promise<string> {
   // An older form of file under this name is printed as it is.
   if ((await readHead(path)).toString("latin1", 0, 2) !== "PK") return path;
   const fitted = join(folder, "fitted.xlsx");
-  const { code } = await runScript("fit-sheets.py", [path, fitted]);
+  const { code } = await runScript("conversion/fit-sheets.py", [path, fitted]);
   // A workbook that is written in another way than most is still to be read.
   return code === 0 ? fitted : path;
 }
@@ -169,10 +169,10 @@ async function printPaper(
 ): Promise<string> {
   const [marked, filled] = [join(folder, "marked.docx"), join(folder, "filled.docx")];
   // Where this fails there is no copy: one that lacks its numbers would pass for the paper.
-  const tables = outputOf(await runScript("page-numbers.py", ["mark", path, marked])).trim();
+  const tables = outputOf(await runScript("conversion/page-numbers.py", ["mark", path, marked])).trim();
   if (!tables) return printed(path);
   if (tables === "ready") return printed(marked);
   const places = await printed(marked, WITH_PLACES);
-  outputOf(await runScript("page-numbers.py", ["fill", path, places, filled]));
+  outputOf(await runScript("conversion/page-numbers.py", ["fill", path, places, filled]));
   return printed(filled);
 }

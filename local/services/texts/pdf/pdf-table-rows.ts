@@ -2,7 +2,7 @@
  * A page's words are read column by column, which tears the rows of a table apart: the amounts stand below each
  * other at the end. Where a page holds such a column, its rows take the place of the torn ones, as they are printed.
  */
-import { runProgram } from "./programs";
+import { runProgram } from "../programs/run-program";
 
 const HEADING = "The rows of this page's tables:";
 /** Fewer are no column. */

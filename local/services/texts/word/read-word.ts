@@ -1,10 +1,10 @@
 /** Answers what the backend wants to know of a stored Word file, and writes on a letterhead. */
 import { buffer } from "node:stream/consumers";
-import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
-import type { Letter } from "../../../backend/lib/word/wordService";
-import type { Objects } from "../storage/objects";
-import { refuse } from "./problems";
-import { unlessTooMuch } from "./too-much";
+import { DOCX_MIME } from "../../../../backend/lib/word/wordFile";
+import type { Letter } from "../../../../backend/lib/word/wordService";
+import type { Objects } from "../../storage/objects";
+import { refuse } from "../programs/problems";
+import { unlessTooMuch } from "../programs/too-much";
 import type { LayoutQuestion } from "./word-work";
 import { workOnWord } from "./work-on-word";
 

@@ -1,6 +1,6 @@
 /** Remembers which files have just taken too much: asked for again and again, they would hold up everybody else's. */
-import { HttpError } from "../http";
-import type { Objects } from "../storage/objects";
+import { HttpError } from "../../http";
+import type { Objects } from "../../storage/objects";
 import { type Problem, refuse } from "./problems";
 
 const WHILE_MS = 10 * 60_000;

@@ -9,7 +9,7 @@ import re
 import sys
 import zipfile
 
-sys.path.append(os.path.dirname(os.path.abspath(__file__)))
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../office-files"))
 from office_archive import Archive  # noqa: E402
 
 BOOK = "xl/workbook.xml"

@@ -1,12 +1,12 @@
 /** How many scanned pages are read (OCR) in one call, and for how long; the rest waits for the next call. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import type { FileType } from "../../../backend/lib/fileTypes";
-import type { RecognisedPage } from "../../../backend/lib/reading/readingService";
-import type { Objects } from "../storage/objects";
-import { readPages } from "./pages";
+import type { FileType } from "../../../../backend/lib/fileTypes";
+import type { RecognisedPage } from "../../../../backend/lib/reading/readingService";
+import type { Objects } from "../../storage/objects";
+import { readPages } from "../pages";
+import { withCopy } from "../programs/work-copy";
 import { readWords } from "./pictures";
-import { withCopy } from "./work-copy";
 
 /** Callers wait five minutes for an answer. What was not read until then they ask for again. */
 const RECOGNITION_MS = 120_000;

@@ -2,15 +2,15 @@
 import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import type { BuiltPaper } from "../../../backend/lib/reading/readingService";
-import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
-import { type PaperSpec, readPaper } from "../../../shared/editor/paper";
-import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
-import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";
-import { projectFolder } from "../files";
-import { HttpError } from "../http";
-import type { Objects } from "../storage/objects";
-import { runScript } from "./programs";
+import type { BuiltPaper } from "../../../../backend/lib/reading/readingService";
+import { DOCX_MIME } from "../../../../backend/lib/word/wordFile";
+import { type PaperSpec, readPaper } from "../../../../shared/editor/paper";
+import { toBuilderRecord } from "../../../../shared/legal/court-rules/builder-record";
+import { presetCourtFormat } from "../../../../shared/legal/court-rules/presets";
+import { projectFolder } from "../../files";
+import { HttpError } from "../../http";
+import type { Objects } from "../../storage/objects";
+import { runScript } from "../programs/run-program";
 import { workOnWord } from "./work-on-word";
 
 /**
@@ -69,7 +69,7 @@ async function buildAnew(objects: Objects, spec: PaperSpec, earlier: Uint8Array 
     const [output, before] = [join(folder, "paper.docx"), join(folder, "earlier.docx")];
     if (earlier) await writeFile(before, earlier);
     const paths = [BUILDER, folder, output, ...(earlier ? [before] : [])];
-    const { code, problem } = await runScript("build-paper.py", paths, { input: JSON.stringify(spec) });
+    const { code, problem } = await runScript("word/build-paper.py", paths, { input: JSON.stringify(spec) });
     if (code !== 0) throw new Error(`The paper could not be built: ${problem.trim().split("\n").at(-1)}`);
     return await readFile(output);
   } finally {

@@ -1,11 +1,11 @@
 /** Reads the words off scans and photographs (OCR), and says how sure it is of them. */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Objects } from "../storage/objects";
-import { readHead } from "./file-head";
-import { outputOf } from "./problems";
-import { runProgram, runScript } from "./programs";
-import { withCopy } from "./work-copy";
+import type { Objects } from "../../storage/objects";
+import { readHead } from "../file-head";
+import { outputOf } from "../programs/problems";
+import { runProgram, runScript } from "../programs/run-program";
+import { withCopy } from "../programs/work-copy";
 
 /** A page whose words have to be read off a picture; `title` goes before them. */
 export type Picture = { path: string; page: number; kind: "pdf" | "picture"; title?: string };
@@ -20,7 +20,7 @@ export type Words = { text: string; confidence: number };
 
 export async function readPicture(path: string): Promise<Page[]> {
   const file = await openPicture(path);
-  const count = Number(outputOf(await runScript("pictures.py", ["count", file])));
+  const count = Number(outputOf(await runScript("scans/pictures.py", ["count", file])));
   return Array.from({ length: count }, (_, index) => ({ path: file, page: index + 1, kind: "picture" }));
 }
 
@@ -37,7 +37,7 @@ export async function openPicture(path: string): Promise<string> {
 export const drawSmaller = (objects: Objects, key: string): Promise<{ data: string }> =>
   withCopy(objects, key, async (path, folder) => {
     const drawn = join(folder, "drawn.jpg");
-    outputOf(await runScript("pictures.py", ["page", await openPicture(path), "1", drawn]));
+    outputOf(await runScript("scans/pictures.py", ["page", await openPicture(path), "1", drawn]));
     return { data: await readFile(drawn, "base64") };
   });
 
@@ -48,7 +48,7 @@ export async function readWords({ path, page, kind, title }: Picture, name: stri
   const drawn =
     kind === "pdf"
       ? await runProgram("pdftoppm", [...one, "-gray", "-r", SCAN_DPI, "-png", path, name], { seconds: PAGE_SECONDS })
-      : await runScript("pictures.py", ["page", path, `${page}`, picture], { seconds: PAGE_SECONDS });
+      : await runScript("scans/pictures.py", ["page", path, `${page}`, picture], { seconds: PAGE_SECONDS });
   if (drawn.code !== 0) return { text: "", confidence: 0 };
   // Scans lie on their side or on their head: with this mode the program turns them first.
   const options = ["-l", "eng", "--psm", "1", "txt", "tsv"];

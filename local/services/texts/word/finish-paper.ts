@@ -1,12 +1,12 @@
 /** Puts an edited paper into the Word file that it came from, and holds the outcome against its court's rules. */
-import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gate";
-import { structureFor } from "../../../main/legal/word/built-paper";
-import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
-import { fromStored, type StoredDocument, storedForm } from "../../../shared/editor/compact";
-import { type PaperSpec, paperToDoc } from "../../../shared/editor/paper";
-import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
-import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
-import { readStationery } from "../../../shared/editor/word-stationery";
+import { courtFormatGate } from "../../../../main/legal/court/docx/court-format-gate";
+import { structureFor } from "../../../../main/legal/word/built-paper";
+import { openWordFile, withTexts } from "../../../../main/legal/word/docx-parts";
+import { fromStored, type StoredDocument, storedForm } from "../../../../shared/editor/compact";
+import { type PaperSpec, paperToDoc } from "../../../../shared/editor/paper";
+import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../../shared/editor/word-file";
+import { type Saved, saveEdits, saveInWord } from "../../../../shared/editor/word-save";
+import { readStationery } from "../../../../shared/editor/word-stationery";
 import { followFirstPage } from "./letter-heads";
 
 type Made = { bytes: Uint8Array } | { refusal: string };

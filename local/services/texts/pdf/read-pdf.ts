@@ -1,9 +1,9 @@
 /** Reads the text of a PDF, and decides which of its pages are scans that need text recognition. */
-import { cutToPages, tidy } from "./cut-to-pages";
+import { cutToPages, tidy } from "../cut-to-pages";
+import { outputOf, refuse } from "../programs/problems";
+import { runProgram, runScript } from "../programs/run-program";
+import type { Page } from "../scans/pictures";
 import { withTableRows } from "./pdf-table-rows";
-import type { Page } from "./pictures";
-import { outputOf, refuse } from "./problems";
-import { runProgram, runScript } from "./programs";
 
 /** Fewer are a stamp or a number on a scanned page, not its words. */
 const MIN_CHARACTERS = 80;
@@ -48,7 +48,7 @@ export async function findUnseen(path: string, pageCount: number, bounds = TO_LO
   const until = Date.now() + bounds.ms;
   let next = 0;
   while (next < pageCount && Date.now() < until) {
-    const run = await runScript("hidden-in-pdf.py", [path, `${next}`], { seconds: bounds.seconds });
+    const run = await runScript("pdf/hidden-in-pdf.py", [path, `${next}`], { seconds: bounds.seconds });
     const lines = run.output.split("\n").slice(0, -1);
     for (const [page, seen, unseen] of lines.map((line): [number, (string | false)?, string?] => JSON.parse(line))) {
       if (seen === false) apart.set(page, { isUnknown: true });
@@ -67,7 +67,7 @@ const isNonsense = (text: string) =>
 
 /** The form lies beside the page that asks to wait for it. */
 async function readForm(path: string): Promise<Page[]> {
-  const { code, output } = await runScript("read-form.py", [path]);
+  const { code, output } = await runScript("pdf/read-form.py", [path]);
   return code === 0 && output.trim() ? cutToPages(output) : refuse("no_reader");
 }
 
