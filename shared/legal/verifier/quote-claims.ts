@@ -2,8 +2,9 @@
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
 import { type Quotation, scanQuotations, withDoubleMarks } from "../quotation-marks";
+import { citeNamesSection } from "./cited-places";
 import { createSourceReader, type NamedSource } from "./named-sources";
-import { citeNamesSection, createAttribution } from "./quote-attribution";
+import { createAttribution } from "./quote-attribution";
 import { endOfSentence, startOfSentence } from "./sentence-bounds";
 
 export type QuoteClaims = {
