@@ -1,8 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 import { whoMay } from "./whoMay.fixture";
+
+// Files are deleted and mail is sent by services that aren't there, after the tests have ended.
+vi.spyOn(console, "error").mockImplementation(() => undefined);
 
 const TEAM = ["owner", "lead", "paralegal"];
 const FIRM = [...TEAM, "support"];
@@ -816,6 +819,11 @@ test("support staff who were let into one matter learn there nothing of the firm
   const library = { matterId, clientLibrary: "on" };
   const callers = { lead: as("lead"), support: as("support") };
   expect(await whoMay(callers, "projects:update", library)).toEqual(["lead"]);
+  // What is on somebody's card holds for all matters.
+  const again = { matterId, partyId, role: "other", contact: {} };
+  const phone = { kind: "work", number: "+13055550100" };
+  expect(await whoMay(callers, "matterParties:add", again)).toEqual(["lead", "support"]);
+  expect(await whoMay(callers, "matterParties:add", { ...again, contact: { phone } })).toEqual(["lead"]);
   const file = { partyId, filename: "Bylaws.txt", contentType: "text/plain", sizeBytes: 1 };
   expect(await whoMay(callers, "storage:issueForClient", file)).toEqual(["lead"]);
 });

@@ -8,7 +8,7 @@ import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
-import { invalid } from "./lib/errors";
+import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
 import { mutation } from "./lib/mutation";
 import { lastWriter, refuseOverNewer, seenTexts } from "./lib/newerTexts";
@@ -90,7 +90,14 @@ export const add = mutation({
     const matter = await requireRecord(ctx, "write", matterId);
     const party = await requireLivingParty(ctx, args.partyId, matter.organizationId);
     if (contact?.email) cleanEmail(contact.email);
-    if (contact) await completeParty(ctx, party, contact);
+    if (contact?.email || contact?.phone) {
+      // Their card holds for all matters of the firm, and not everybody who works on this one may change it.
+      if (!(await isOfFirm(ctx, matter.organizationId))) {
+        const refusal = "Only the firm's own people can add to somebody's card. Leave the e-mail and phone out.";
+        return refuse("FORBIDDEN", (await sayIn(ctx, matter.organizationId))(refusal));
+      }
+      await completeParty(ctx, party, contact);
+    }
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
     await refuseGuestAsOpponent(ctx, matterId, party._id, role);
