@@ -1,8 +1,10 @@
 /** Support staff may have been let into single matters of a firm: the rest of it stays closed to them, and says so. */
+import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
-import { Page, PrimaryButton } from "../kit";
+import { api as backend } from "../../backend/_generated/api";
+import { Page, PrimaryButton, tellFailure } from "../kit";
 import { usePlatform } from "./platform";
-import { useUser } from "./session/user";
+import { type UserOrganization, useUser } from "./session/user";
 
 export const useHasWholeFirm = (): boolean => !useUser().activeOrg?.onlySomeMatters;
 
@@ -12,20 +14,24 @@ export function WholeFirm({ as: Room, children }: { as: "main" | "div"; children
   return (
     // A page that owns the window has no bar above it.
     <Room className={Room === "main" ? "pt-14" : ""}>
-      <OnlySomeMatters firmName={activeOrg.name} />
+      <OnlySomeMatters firm={activeOrg} />
     </Room>
   );
 }
 
-export function OnlySomeMatters({ firmName }: { firmName: string }) {
+export function OnlySomeMatters({ firm }: { firm: UserOrganization }) {
   const { navigate } = usePlatform();
+  const workIn = useMutation(backend.users.setActiveOrganization);
+  // Whoever works in their own place just now would find their own matters there.
+  const openMatters = () =>
+    workIn({ organizationId: firm._id }).then(() => navigate("/matters"), tellFailure("firm-switcher"));
   return (
     <Page
       title="Your support access doesn’t cover this"
-      facts={`${firmName} let you into single matters. You find them under Matters.`}
+      facts={`${firm.name} let you into single matters. You find them under Matters.`}
     >
       <div>
-        <PrimaryButton onClick={() => navigate("/matters")}>Open Matters</PrimaryButton>
+        <PrimaryButton onClick={openMatters}>Open Matters</PrimaryButton>
       </div>
     </Page>
   );

@@ -40,9 +40,11 @@ export function FirmAddress() {
             />
           )}
           <p className="max-w-[40rem] text-ui text-pretty text-muted">
-            {inHouse
-              ? "Letters and filings are signed from here. While it is empty, they are signed from the main address on the Company page."
-              : "The firm's primary office in Firm admin → Offices. Letters and filings are signed from each person's own office there, and from this one for anyone without one."}
+            {activeOrg?.isPersonal
+              ? "Letters and filings from your own workspace are signed from here."
+              : inHouse
+                ? "Letters and filings are signed from here. While it is empty, they are signed from the main address on the Company page."
+                : "The firm's primary office in Firm admin → Offices. Letters and filings are signed from each person's own office there, and from this one for anyone without one."}
           </p>
           {!mayEdit && role !== undefined && address !== undefined && (
             <p className="whitespace-pre-line">

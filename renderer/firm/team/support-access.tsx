@@ -5,6 +5,7 @@ import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
+import { withStop } from "../../../shared/with-stop";
 import { ConfirmModal, formatDate, GroupHead, guardAction, PrimaryButton, SecondaryButton } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { useSay } from "../../platform/firm";
@@ -140,7 +141,8 @@ function GrantText({ grant }: { grant: Grant }) {
     <p className="min-w-0 wrap-anywhere">
       {grant.initiatedBy === "staff" ? (
         <>
-          Tolvo proposes support access for {bold(staffName)} — reason: {reason}. Nothing is granted until you approve.
+          Tolvo proposes support access for {bold(staffName)} — reason: {withStop(reason)} Nothing is granted until you
+          approve.
         </>
       ) : (
         `Support requested — awaiting Tolvo (reason: ${reason})`

@@ -24,7 +24,7 @@ export function TeamPage() {
       </Page>
     );
   }
-  if (firm.onlySomeMatters) return <OnlySomeMatters firmName={firm.name} />;
+  if (firm.onlySomeMatters) return <OnlySomeMatters firm={firm} />;
   return (
     <Page
       eyebrow={say`Firm · ${firm.name}`}
