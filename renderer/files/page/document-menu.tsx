@@ -8,6 +8,7 @@ export function DocumentMenu(props: {
   doc: CaseFileView["listed"][number] | undefined;
   actions: DocumentActions;
   canWrite: boolean;
+  canErase: boolean;
   onDetails: () => void;
   onMove: () => void;
   onDelete: () => void;
@@ -36,7 +37,7 @@ export function DocumentMenu(props: {
       {mayMove && !archivedAt && item("Move to folder", props.onMove)}
       {canWrite && !archivedAt && item("Move to Drafts", () => one.toDrafts(_id))}
       {mayMove && !archivedAt && item("Archive", () => one.archive(_id, true))}
-      {canWrite && item("Delete", props.onDelete, "danger")}
+      {props.canErase && item("Delete", props.onDelete, "danger")}
     </ContextMenu>
   );
 }

@@ -5,9 +5,10 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { isGuest, mayAdd, mayWork } from "../../platform/matter-rights";
+import { isGuest, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useSharedWith } from "../../platform/shared-with";
+import { useMayWrite } from "../../platform/use-may-write";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
 import { detailFor } from "../ingest/reading-progress";
 import { AwaitingReviewBand } from "../requests/awaiting-review-band";
@@ -42,8 +43,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   const { matterId, onOpenDocument, rows, isWhole, progress } = props;
   const file = useCaseFile(matterId, { rows, isWhole });
   const access = useQuery(backend.projects.myAccess, { matterId });
-  const canAdd = !access || mayAdd(access);
-  const canWrite = !access || mayWork(access);
+  const { mayAdd: canAdd, mayWrite: canWrite, mayErase: canErase } = useMayWrite(matterId);
   const { whole, archived } = file;
   const known = useMemo(() => [...(whole ?? []), ...archived], [whole, archived]);
   const selection = useSelection({ known, listed: file.found ?? file.listed, shown: file.shown });
@@ -167,6 +167,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           doc={known.find(({ _id }) => _id === menu.id)}
           actions={actions}
           canWrite={canWrite}
+          canErase={canErase}
           onDetails={() => setPreviewId(menu.id)}
           onMove={() => setOpen({ kind: "move", ids: [menu.id] })}
           onDelete={() => setOpen({ kind: "delete", id: menu.id })}

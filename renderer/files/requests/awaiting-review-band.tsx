@@ -29,7 +29,7 @@ export function AwaitingReviewBand({ matterId, canWrite }: { matterId: Id<"proje
         label="Awaiting review"
         count={pending.length > 0 ? <Waits>{askedCount(pending.length)}</Waits> : 0}
       >
-        <ReceivedFiles pending={pending} canWrite={canWrite} />
+        <ReceivedFiles matterId={matterId} pending={pending} />
       </WaitingBand>
     </>
   );

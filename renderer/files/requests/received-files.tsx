@@ -6,6 +6,7 @@ import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
 import {
   ConfirmModal,
   errName,
@@ -18,10 +19,12 @@ import {
   reportCaught,
   Spinner,
 } from "../../kit";
+import { useMayWrite } from "../../platform/use-may-write";
 
 type Upload = FunctionReturnType<typeof backend.fileRequests.listByMatter>["pending"][number];
 
-export function ReceivedFiles({ pending, canWrite }: { pending: readonly Upload[]; canWrite: boolean }) {
+export function ReceivedFiles({ matterId, pending }: { matterId: Id<"projects">; pending: readonly Upload[] }) {
+  const { mayWrite, mayErase } = useMayWrite(matterId);
   const acceptUpload = useAction(backend.fileRequestsNode.acceptUpload);
   const declineUpload = useAction(backend.fileRequestsNode.declineUpload);
   const [busyId, setBusyId] = useState<Upload["_id"]>();
@@ -57,7 +60,7 @@ export function ReceivedFiles({ pending, canWrite }: { pending: readonly Upload[
               </span>
             </span>
             {busyId === upload._id && <Spinner />}
-            {canWrite && (
+            {mayWrite && (
               <span className="flex flex-none gap-1.5">
                 <PlainButton
                   size="sm"
@@ -68,14 +71,16 @@ export function ReceivedFiles({ pending, canWrite }: { pending: readonly Upload[
                 >
                   Accept
                 </PlainButton>
-                <PlainButton
-                  size="sm"
-                  className="text-danger!"
-                  disabled={busyId === upload._id}
-                  onClick={() => setDeclined(upload)}
-                >
-                  Decline
-                </PlainButton>
+                {mayErase && (
+                  <PlainButton
+                    size="sm"
+                    className="text-danger!"
+                    disabled={busyId === upload._id}
+                    onClick={() => setDeclined(upload)}
+                  >
+                    Decline
+                  </PlainButton>
+                )}
               </span>
             )}
           </li>

@@ -102,7 +102,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
           {received && received.length > 0 && (
             <ReviewSection label="Received files" count={askedCount(received.length)}>
               <Paper>
-                <ReceivedFiles pending={received} canWrite={canDecide} />
+                <ReceivedFiles matterId={matterId} pending={received} />
               </Paper>
             </ReviewSection>
           )}

@@ -26,11 +26,12 @@ type DraftListProps = {
   sendTarget?: SendTarget;
   mayWrite: boolean;
   mayAdd: boolean;
+  mayErase: boolean;
   onOpen: OpenDocument;
 };
 
 export function DraftList({ lists, sort, onSort, opened, ...row }: DraftListProps) {
-  const { mayWrite, onOpen } = row;
+  const { mayWrite, mayErase, onOpen } = row;
   const rows = useMemo(() => layOut(lists, sort), [lists, sort]);
   return (
     <>
@@ -40,7 +41,9 @@ export function DraftList({ lists, sort, onSort, opened, ...row }: DraftListProp
           const shown = rows[index];
           if (!shown) return null;
           if (shown === "own") return <OwnBand />;
-          if ("draft" in shown) return <DraftRow draft={shown.draft} mayWrite={mayWrite} onOpen={onOpen} />;
+          if ("draft" in shown) {
+            return <DraftRow draft={shown.draft} mayWrite={mayWrite} mayErase={mayErase} onOpen={onOpen} />;
+          }
           const { paper, isOwn } = shown;
           const versionMeta = isOwn ? undefined : paper.versionMeta;
           return <PaperRow {...row} doc={paper} versionMeta={versionMeta} openedAt={opened?.[paper._id]} />;

@@ -18,9 +18,9 @@ const STATUS = {
 } as const;
 
 /** A draft that the assistant keeps a record of. */
-type DraftRowProps = { draft: WorkProductItem; mayWrite: boolean; onOpen: OpenDocument };
+type DraftRowProps = { draft: WorkProductItem; mayWrite: boolean; mayErase: boolean; onOpen: OpenDocument };
 
-export function DraftRow({ draft, mayWrite, onOpen }: DraftRowProps) {
+export function DraftRow({ draft, mayWrite, mayErase, onOpen }: DraftRowProps) {
   const { _id: workProductId, title, documentId, createdAt } = draft;
   const setStatus = useMutation(backend.workProduct.setStatus);
   const remove = useAction(backend.workProductNode.remove);
@@ -64,7 +64,7 @@ export function DraftRow({ draft, mayWrite, onOpen }: DraftRowProps) {
           </RowActions>
         )}
         <Stamp tone={tone}>{label}</Stamp>
-        {mayWrite && (
+        {mayErase && (
           <RowActions>
             <button
               type="button"

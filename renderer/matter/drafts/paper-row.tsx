@@ -23,6 +23,7 @@ type PaperRowProps = {
   sendTarget?: SendTarget;
   mayWrite: boolean;
   mayAdd: boolean;
+  mayErase: boolean;
 };
 
 /** A paper that the assistant or the firm has written. */
@@ -147,6 +148,7 @@ function PaperMenu(props: {
   sendTarget?: SendTarget;
   mayWrite: boolean;
   mayAdd: boolean;
+  mayErase: boolean;
   isFirmsOwn: boolean;
   onDelete: () => void;
 }) {
@@ -200,7 +202,7 @@ function PaperMenu(props: {
               actions.send,
               actions.sending === "busy" || actions.sending === "sent",
             )}
-          {props.mayWrite && (
+          {props.mayErase && (
             <RowMenuItem
               label="Delete"
               tone="danger"

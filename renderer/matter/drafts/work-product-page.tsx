@@ -34,14 +34,14 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
   const say = useSay();
   const { lists, made = [] } = useDraftLists(matterId) ?? {};
   const opened = useQuery(backend.documents.viewState, { matterId });
-  const { mayWrite, mayAdd } = useMayWrite(matterId);
+  const may = useMayWrite(matterId);
   const sendTarget = useSendTarget(matterId);
   const sharedWith = useSharedWith(matterId);
   const [search, setSearch] = useState("");
   const [type, setType] = useState<TypeFilter>("all");
   const [sort, setSort] = useState<ColumnSort<DraftColumn>>({ key: "name", dir: "asc" });
   const copies = useDroppedCopies(made);
-  const drop = useFileDrop(copies.take, !mayAdd);
+  const drop = useFileDrop(copies.take, !may.mayAdd);
 
   const found = useMemo(() => filterLists(lists ?? NO_LISTS, search, type), [lists, search, type]);
   const count = Object.values(found).reduce((sum, rows) => sum + rows.length, 0);
@@ -111,8 +111,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
               onSort={onSort}
               opened={opened}
               sendTarget={sendTarget}
-              mayWrite={mayWrite}
-              mayAdd={mayAdd}
+              {...may}
               onOpen={onOpenDocument}
             />
           )}
