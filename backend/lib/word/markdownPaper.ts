@@ -4,13 +4,13 @@ import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
 import { withoutOwnFolders } from "../../../shared/document-citations";
 import { NEXT_STEPS } from "../../../shared/draft-phrases";
+import { withWrittenSources } from "../../../shared/looked-up-sources";
 import { isUnreadableMarkdown } from "../../../shared/markdown-limits";
-import { withoutSourceTags } from "../../../shared/verified-tags";
 import type { Paragraph, Run } from "./wordFile";
 
 /** A reply as it reads on the screen, for a Word file. */
 export function markdownParagraphs(markdown: string): Paragraph[] {
-  const text = withoutOwnFolders(withoutSourceTags(markdown));
+  const text = withoutOwnFolders(withWrittenSources(markdown));
   if (isUnreadableMarkdown(text)) return [{ text }];
   const root = fromMarkdown(text, {
     extensions: [gfm({ singleTilde: false })],

@@ -4,7 +4,7 @@
  */
 import { useMemo, useRef } from "react";
 import { normalizeFilename } from "../../../shared/file-names";
-import { withoutSourceTags } from "../../../shared/verified-tags";
+import { withLinkedSources } from "../../../shared/looked-up-sources";
 import { type ReadMarkdown, readMarkdown } from "../../kit";
 import { type CitedCase, findCases, linkCases, linkShortForms, shortForms } from "./authorities";
 import { type CitedDocument, type DocumentMap, linkCitations } from "./citations";
@@ -88,7 +88,7 @@ function readOnce(block: string): Read {
 
 function readBlock(block: string): Read {
   const { text, putBack } = setCodeAside(block);
-  const read = readMarkdown(putBack(keepMarks(withoutSourceTags(text))));
+  const read = readMarkdown(putBack(keepMarks(withLinkedSources(text))));
   const passages = passagesOf(read.root).map((passage) => ({ ...passage, cases: findCases(passage) }));
   const emphasised = passages.flatMap((each) => each.emphasised.map(({ start, end }) => each.words.slice(start, end)));
   return { ...read, passages, emphasised };

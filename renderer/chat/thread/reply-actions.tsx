@@ -4,7 +4,7 @@ import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } f
 import { type MouseEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { withoutOwnFolders } from "../../../shared/document-citations";
-import { withoutSourceTags } from "../../../shared/verified-tags";
+import { withWrittenSources } from "../../../shared/looked-up-sources";
 import { errName, isUserFacingBackendError, reportCaught, usePassing } from "../../kit";
 import { useMayWrite } from "../../platform/use-may-write";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
@@ -67,7 +67,7 @@ function useReplyCopy(text: string): [isCopied: boolean, copy: (press: MouseEven
     const areas = [
       ...(currentTarget.closest("[data-assistant-message]")?.querySelectorAll("[data-reply-prose]") ?? []),
     ];
-    const plain = withoutOwnFolders(withoutSourceTags(text));
+    const plain = withoutOwnFolders(withWrittenSources(text));
     if (await copyRichText(plain, areas.length > 0 ? turnHtmlFromDom(areas) : undefined)) setIsCopied(true);
   };
   return [isCopied, copy];

@@ -1,7 +1,7 @@
 /** Makes a reply that was written for the screen into one that can be heard. */
 import type { Nodes } from "mdast";
 import { citationBrackets, withoutOwnFolders } from "../../../shared/document-citations";
-import { withoutSourceTags } from "../../../shared/verified-tags";
+import { withLinkedSources } from "../../../shared/looked-up-sources";
 import { citeStandsAlone } from "../../chat/reply/citations";
 import { sentences, speakFiles } from "../../chat/thread/spoken-text";
 import { readMarkdown } from "../../kit";
@@ -12,7 +12,7 @@ const SHORT_CHARS = 900;
 
 /** What the screen shows of it, without what only the eye can use: a table, code, and where a document was cited. */
 export function speakable(markdown: string): string {
-  const { root } = readMarkdown(withoutCitations(withoutSourceTags(markdown)));
+  const { root } = readMarkdown(withoutCitations(withLinkedSources(markdown)));
   return speakFiles(blocksOf(root.children))
     .replace(/[ \t]+/g, " ")
     .replace(/ \((?:see(?: also)?|cf\.)?[ ,;]*\)/gi, "") // a citation stood there
