@@ -1,4 +1,4 @@
-/** The files of a drop or of a chooser, with those in its folders. */
+/** The files of a drop, a paste or a chooser, with those in its folders. */
 import { isJunkName } from "../../shared/file-names";
 import { MAX_FOLDER_FILES } from "../../shared/upload-rules";
 
@@ -75,3 +75,17 @@ async function collectEntry(
     unreadable.push(`${relativePath}/`);
   }
 }
+
+/** The files of a paste that nobody else has taken. Whoever calls this does. */
+export function takePastedFiles(event: ClipboardEvent): File[] {
+  const { clipboardData, target } = event;
+  const files = event.defaultPrevented ? [] : [...(clipboardData?.files ?? [])];
+  // Cells of a spreadsheet bring a picture of themselves along with their words.
+  const isText = isTextField(target) && clipboardData?.types.includes("text/plain");
+  if (files.length === 0 || isText) return [];
+  event.preventDefault();
+  return files;
+}
+
+const isTextField = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));

@@ -2,7 +2,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { captureDrop, errName, reportCaught, useLatest, usePassing } from "../../kit";
+import { captureDrop, errName, reportCaught, takePastedFiles, useLatest, usePassing } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {
   DROP_GAVE_NOTHING,
@@ -40,12 +40,8 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver, onT
 
   useEffect(() => {
     const onPaste = (event: ClipboardEvent) => {
-      const files = [...(event.clipboardData?.files ?? [])];
-      // Cells of a spreadsheet bring a picture of themselves along with their words.
-      const isText = isTextField(event.target) && event.clipboardData?.types.includes("text/plain");
-      if (files.length === 0 || isText || event.defaultPrevented) return;
-      event.preventDefault();
-      latestHandOver.current(files.map((file) => ({ file })));
+      const files = takePastedFiles(event);
+      if (files.length > 0) latestHandOver.current(files.map((file) => ({ file })));
     };
     window.addEventListener("paste", onPaste);
     return () => window.removeEventListener("paste", onPaste);
@@ -103,9 +99,6 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver, onT
 
   return { choose, drop, paste, hint: isReading ? "Looking through what you dropped…" : hint };
 }
-
-const isTextField = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
 
 async function clipboardImages(): Promise<File[]> {
   const images: File[] = [];

@@ -4,7 +4,7 @@ import { type KeyboardEvent, type RefObject, useRef } from "react";
 import { AskLabel, ClearButton, EnhanceButtons, StopButton } from "../../chat/compose/composer-buttons";
 import { useClearUndo } from "../../chat/compose/use-clear-undo";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
-import { PrimaryButton, SendGlyph, Spinner, ToolbarIconButton } from "../../kit";
+import { PrimaryButton, SendGlyph, Spinner, ToolbarIconButton, takePastedFiles } from "../../kit";
 import type { Attachments } from "./use-attachments";
 
 type DeskComposeProps = {
@@ -50,6 +50,10 @@ export function DeskCompose(props: DeskComposeProps) {
       onSubmit={(event) => {
         event.preventDefault();
         props.onSubmit();
+      }}
+      onPaste={({ nativeEvent }) => {
+        const files = takePastedFiles(nativeEvent);
+        if (files.length > 0) void attachments.attach(files);
       }}
       className={`rounded-sheet border transition-colors duration-(--fast) focus-within:border-focus focus-within:ring-1 focus-within:ring-focus ${
         ghosts.length > 0 ? "border-action bg-action-soft ring-1 ring-action" : "border-line-field bg-surface"
