@@ -154,6 +154,7 @@ import type * as lib_drafts_receivePaper from "../lib/drafts/receivePaper.js";
 import type * as lib_drafts_restorePaper from "../lib/drafts/restorePaper.js";
 import type * as lib_drafts_saveVersion from "../lib/drafts/saveVersion.js";
 import type * as lib_drafts_savedAtSameTime from "../lib/drafts/savedAtSameTime.js";
+import type * as lib_drafts_storePaper from "../lib/drafts/storePaper.js";
 import type * as lib_drafts_unsavedEdits from "../lib/drafts/unsavedEdits.js";
 import type * as lib_drafts_wordReadings from "../lib/drafts/wordReadings.js";
 import type * as lib_duplicateDocuments from "../lib/duplicateDocuments.js";
@@ -491,6 +492,7 @@ declare const fullApi: ApiFromModules<{
   "lib/drafts/restorePaper": typeof lib_drafts_restorePaper;
   "lib/drafts/saveVersion": typeof lib_drafts_saveVersion;
   "lib/drafts/savedAtSameTime": typeof lib_drafts_savedAtSameTime;
+  "lib/drafts/storePaper": typeof lib_drafts_storePaper;
   "lib/drafts/unsavedEdits": typeof lib_drafts_unsavedEdits;
   "lib/drafts/wordReadings": typeof lib_drafts_wordReadings;
   "lib/duplicateDocuments": typeof lib_duplicateDocuments;
