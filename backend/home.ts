@@ -18,7 +18,7 @@ import { activityOfMatter, isOpen as isOpenState, newestMatters } from "./lib/to
 import { maybeText } from "./schema/fields";
 
 const organization = { organizationId: v.string() };
-/** Of each state. */
+/** So many at most of those that are open, in progress and done. */
 const MOST_TASKS = 1000;
 const ROOM_FOR_TASKS = 600_000;
 const LISTED_DATES = 5000;

@@ -1,3 +1,4 @@
+/** Which day it is for a firm, by its own time zone or else by that of its state. */
 const USUAL_ZONE = "America/New_York";
 
 /** By state, where it isn't the usual one: that of most people where a state has two. */

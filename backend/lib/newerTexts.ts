@@ -34,7 +34,7 @@ export async function refuseOverNewer(
   }
 }
 
-/** Who last did to a party what the entry of the log tells of. */
+/** Who last made a change of this kind to a party, by its log. */
 export async function lastWriter(
   ctx: QueryCtx,
   partyId: string,

@@ -69,7 +69,7 @@ export async function leadsInFirm(ctx: QueryCtx, firm: Firm): Promise<Doc<"matte
   return (await Promise.all(found)).flat();
 }
 
-/** Who stands on the firm's matters as client; the same holds. */
+/** Who stands on the firm's matters as client, also with places in other firms among them right after an update. */
 export async function clientPlacesInFirm(ctx: QueryCtx, firm: Firm): Promise<Doc<"matterParties">[]> {
   const found = [firm, undefined].map((organizationId) =>
     ctx.db

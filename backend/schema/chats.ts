@@ -118,7 +118,7 @@ export const chats = {
     placeId: maybeText,
     toolEvents: v.optional(v.array(toolEvent)),
     usage: v.optional(turnUsage),
-    /** Who wrote it, or on a reply whose turn it is. */
+    /** Who wrote the message; of a reply, who asked for it. */
     authorUserId: v.optional(userId),
     authorName: maybeText,
     /** Asked by somebody from outside the firm, or answered on their computer and with their rights. */

@@ -323,7 +323,7 @@ export const documents = {
     topics: v.optional(texts),
     dates: v.optional(texts),
     madeAt: v.number(),
-    /** By which rules; one made by older ones is made anew. */
+    /** The version of the rules by which it was made; one made by older rules is made anew. */
     rules: maybeNumber,
   })
     .index("by_matter", ["matterId"])

@@ -48,8 +48,10 @@ export function Page({
   );
 }
 
-/** What a page is called, and what can be done with the whole of it. */
-/** Beside an open document it keeps to its lines, so that what stands below doesn't move when one opens. */
+/**
+ * What a page is called, and what can be done with the whole of it. Beside an open document it keeps to its lines, so that
+ * what stands below doesn't move when one opens.
+ */
 export const PageHead = (props: PageHeadProps) => (
   <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
     <div className="min-w-0 group-data-beside/page:flex-[1_1_9rem]">

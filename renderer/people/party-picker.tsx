@@ -296,7 +296,6 @@ export function PartyPicker(props: PartyPickerProps) {
   );
 }
 
-/** Who goes by the text, then whoever has a name close to it. */
 const PAUSE_MS = 90;
 
 /** Whoever has a like name. In a large firm that takes a while, so it is looked for once the typing pauses. */
@@ -309,6 +308,7 @@ function useNear(wanted: string, current: readonly PartyRecord[] | undefined) {
   return useMemo(() => (sought ? findNear(sought, current ?? []) : []), [sought, current]);
 }
 
+/** Who goes by the text. */
 function findNamed(text: string, current: readonly PartyRecord[]): PartyRecord[] {
   const plain = plainLetters(text);
   return plain ? searchRows(current, plain, (party) => isNamed(party, plain)) : [];

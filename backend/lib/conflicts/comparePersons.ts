@@ -165,7 +165,7 @@ function isShortened(a: string, b: string): boolean {
 
 const isStem = (stem: string, name: string) => stem.length > 3 && name.startsWith(stem);
 
-/** By each name, the lines that hold it. */
+/** For each name, the lines of the table in which it stands. */
 type Lines = ReadonlyMap<string, ReadonlySet<readonly string[]>>;
 
 function linesByName(table: readonly (readonly string[])[]): Lines {

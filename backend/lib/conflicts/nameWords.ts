@@ -177,11 +177,11 @@ export const TITLES = new Set(
     "herr frau capt captain lt col sgt cpl maj ofc officer det detective sheriff sister brother father rabbi imam pastor sen gov"
   ).split(" "),
 );
-/** They are no part of a name wherever they end it. */
+/** At the end of a name these are degrees and titles, and no part of it. */
 export const DEGREES = new Set(
   "esq esquire md phd jd cpa dds dvm dmd rn lpn llm llb mba edd psyd pharmd dnp".split(" "),
 );
-/** Some people are called so: behind a comma or with full stops they are letters after a name. */
+/** Some people have these as a name ("Ma", "Do"): only behind a comma or with full stops are they titles. */
 export const LETTERS_AFTER = new Set(
   (
     "do dc pa pac np ma ms msc ba bs bsc bsn msn mph mpa msw lcsw lmft lpc lmhc pe ra aia cfa cfp clu od dpm pt dpt ot " +

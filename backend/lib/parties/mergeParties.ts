@@ -198,7 +198,7 @@ async function forgetReviewsBetween(ctx: MutationCtx, keep: Party, merged: Party
   }
 }
 
-/** Who may change this file of the library may do so with all. */
+/** The oldest file of the party's library: whoever may change this one may change all of them. */
 async function oldestFileOf(ctx: MutationCtx, { _id }: Party) {
   const files = () =>
     ctx.db

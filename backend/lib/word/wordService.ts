@@ -39,7 +39,7 @@ type Question = {
   docType: Doc<"documents">["docType"];
   /** The signature block that an attorney has confirmed. */
   signature: string[];
-  /** Whoever makes a version themselves signs it themselves. */
+  /** A person has made this version, so that a signature in it may be their own. */
   isByPerson: boolean;
   /** The assistant's own last version; empty where there is none. */
   earlierKey: string;

@@ -20,7 +20,7 @@ export type DatabaseAccess = {
   now: number;
   /** From the run before, if there was one. */
   journal: Journal;
-  /** Who has brought about what is left for later here. */
+  /** On whose account a function runs that is scheduled here. */
   owner: string;
 };
 

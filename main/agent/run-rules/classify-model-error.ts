@@ -44,7 +44,7 @@ export function describeError(error: unknown): string {
   return /no output generated/i.test(message) ? (describeMissingOutput(error) ?? message) : message;
 }
 
-/** For the size rules, which look into the body as well. */
+/** The whole text of an error, with the body of the answer: the rules for overlong requests look there as well. */
 export function errorText(error: unknown): string {
   const { responseBody } = fieldsOf(error);
   return `${describeError(error)} ${typeof responseBody === "string" ? responseBody : ""}`;

@@ -17,8 +17,6 @@ import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify
 import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "./read-aside";
 
-/** What a person should look at again in a document before it is filed. */
-
 const MAX_ITEMS = 15;
 const MATCH_CHARS = 120;
 const SNIPPET_CHARS = 200;

@@ -83,7 +83,7 @@ async function refuseInstaller(path: string): Promise<string | null> {
   return isOurPackage(stdout, PUBLISHER_NAMES) ? null : "the package is not signed by our publisher";
 }
 
-/** Whoever reads the output gets all of it. */
+/** Exits only when the output has been written, so that whoever reads it gets all of it. */
 function exitAfterFlush(code: number): void {
   const exit = () => process.exit(code);
   setTimeout(exit, FLUSH_LIMIT_MS);

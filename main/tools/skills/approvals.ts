@@ -40,7 +40,7 @@ export function createFileSkillApprovalsStore(
   };
 }
 
-/** For a session without a list of its host's. */
+/** Keeps approvals in the workspace itself, for a session whose host keeps no list of them. */
 export function createWorkspaceSkillApprovalsStore(root: string): SkillApprovalsStore {
   const path = join(root, TOLVO_APPROVED_SKILLS_FILE);
   return {

@@ -1,7 +1,7 @@
+/** Remembers which version the user does not want to hear of for a day. */
 import { DAY_MS } from "../../../shared/day-ms";
 import { readStoredJson, writeStoredJson } from "../../kit";
 
-/** A version that the user does not want to hear of for a day. */
 const KEY = "tolvo:update-snooze";
 const SNOOZE_MS = DAY_MS;
 

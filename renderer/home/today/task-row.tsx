@@ -1,3 +1,4 @@
+/** A group of tasks on Today, each with the box that marks it as done. */
 import { TriangleAlert } from "lucide-react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CheckBox, ListRow, Rows, startOfLocalDay } from "../../kit";

@@ -1,3 +1,4 @@
+/** Brings a firm's cases in from the folders of its office drive. */
 import { Check, X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -33,7 +34,6 @@ export function ImportScreen() {
   return <ImportCasesWizard key={activeOrg._id} organizationId={activeOrg._id} />;
 }
 
-/** Brings a firm's cases in from the folders of its office drive. */
 function ImportCasesWizard({ organizationId }: { organizationId: Id<"organizations"> }) {
   const say = useSay();
   const wizard = useImportWizard(organizationId);

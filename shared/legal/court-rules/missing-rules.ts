@@ -22,7 +22,7 @@ export function courtNotReadyNotice(record: CourtFormatRecord): NewCourtNotice |
   return courtPageReadiness(record) ? undefined : noticeFor(record.id, record.court);
 }
 
-/** For a court without a record. */
+/** What is said of a court for which there is no record of its rules. */
 export function noticeFor(courtId: string, courtName?: string): NewCourtNotice {
   const isNamed = courtName !== undefined && courtName !== courtId;
   const court = isNamed ? `the ${courtName.replace(/^the /i, "")}` : `this court (${courtId})`;

@@ -1,6 +1,6 @@
+/** What the jurisdiction and court pickers offer, and how a stored choice reads. */
 import { FEDERAL_DISTRICTS, FLORIDA_STATE_COURTS, STATES } from "./forum-rows";
 
-/** What the jurisdiction and court pickers offer, and how a stored choice reads. */
 type ForumCourt = { id: string; name: string };
 
 const STATE_COURTS: Partial<Record<string, readonly ForumCourt[]>> = { FL: FLORIDA_STATE_COURTS };

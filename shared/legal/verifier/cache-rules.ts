@@ -1,11 +1,10 @@
-import { DAY_MS } from "../../day-ms";
-import { citationIdentity } from "../citations/citation";
-import type { CachedVerdict, CitationVerdict } from "./verdict";
-
 /**
  * How long a checked citation counts as checked before its source is asked again, and which changes of the draft end
  * that sooner.
  */
+import { DAY_MS } from "../../day-ms";
+import { citationIdentity } from "../citations/citation";
+import type { CachedVerdict, CitationVerdict } from "./verdict";
 
 const CLOCK_SKEW_MS = 5 * 60_000;
 

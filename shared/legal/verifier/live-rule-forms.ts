@@ -1,3 +1,4 @@
+/** Learns how the rules are cited that the corpus took in after this program was made. */
 import { inTime } from "../../in-time";
 import { errorCode, type ReportCaught } from "../../reports";
 import { textOrEmpty } from "../../text-or-empty";
@@ -10,8 +11,6 @@ import {
   ruleKeyNumber,
 } from "../citations/known-rule-forms";
 import type { CitationTransport } from "./transport";
-
-/** Learns how the rules are cited that the corpus took in after this program was made. */
 
 const LIVE_FORMS_TTL_MS = 6 * 3_600_000;
 /** New forms are worth no more: a text is read with those that are known. */

@@ -9,7 +9,7 @@ import type { FilingDoc } from "./read-filing-head";
 
 type PaperFile = { /** As the findings call it. */ name: string; abs: string };
 
-/** Whoever writes more papers at once files no set. */
+/** More papers written at once are no set that is filed together. */
 export const MAX_SET_PAPERS = 40;
 
 /** Reads the Word files among a turn's papers and compares them; nothing when they can't be a set. */

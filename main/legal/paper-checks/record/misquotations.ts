@@ -43,7 +43,7 @@ export async function findMisquotations(
 /** `lost` is how the record reads where the quotation leaves out a "not" or an exception. */
 type Untrue = RecordQuoteClaim & { lost?: string };
 
-/** Those that no text of the record holds without such a loss. */
+/** The quotations that stand nowhere in the record as they are, but only with a "not" or an exception. */
 async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncIterable<RecordText>): Promise<Untrue[]> {
   const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {

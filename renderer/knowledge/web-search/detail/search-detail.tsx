@@ -1,3 +1,4 @@
+/** One search of the web: what it looked for, and the pages that wait for a decision. */
 import { useAction, useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
@@ -37,7 +38,6 @@ type SearchDetailProps = Pick<SectionPageProps, "onOpenWebResult" | "webResultId
   onNewSearch: () => void;
 };
 
-/** One search: what it looked for, and the pages that wait for a decision. */
 export function SearchDetail({ search, searchCount, hasFailed, canRun, onNewSearch, ...results }: SearchDetailProps) {
   const investigationId = search.id;
   const queries = useQuery(backend.investigations.queriesFor, { investigationId });
