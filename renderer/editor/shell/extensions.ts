@@ -27,6 +27,7 @@ import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
 import { OwnWords } from "../suggestions/own-words";
 import { PinnedHighlight } from "../suggestions/pinned-highlight";
 import { BlockEntry } from "./block-entry";
+import { CaretReturns } from "./caret-returns";
 import { CopyWholeBlocks } from "./copy-whole-blocks";
 import { EraseSparesBlocks } from "./erase-spares-blocks";
 import { FirstCaret } from "./first-caret";
@@ -87,6 +88,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     CopyWholeBlocks,
     EraseSparesBlocks,
     FirstCaret,
+    CaretReturns,
     TabStays,
   ];
 }
