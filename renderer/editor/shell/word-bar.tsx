@@ -29,7 +29,7 @@ import {
   Underline,
   Undo2,
 } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { commandKey } from "../../platform/shortcuts";
 import { enterHead } from "../page/blank-heads";
 import { listOf } from "../page/word-lists";
@@ -69,16 +69,35 @@ function barState({ editor }: { editor: Editor }) {
   };
 }
 
+/**
+ * Whether the caret stands in a field of a block, such as the signature. The paper's own caret then waits elsewhere, and
+ * would take what is pressed here.
+ */
+function useIsInField(editor: Editor): boolean {
+  const [isInField, setIsInField] = useState(false);
+  useEffect(() => {
+    const { dom } = editor.view;
+    const look = ({ target }: FocusEvent) => setIsInField(target !== dom);
+    dom.addEventListener("focusin", look);
+    return () => dom.removeEventListener("focusin", look);
+  }, [editor]);
+  return isInField;
+}
+
 type BarProps = { editor: Editor; versionsOpen?: boolean; onToggleVersions?: () => void };
 
 export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
   const state = useEditorState({ editor, selector: barState });
-  const act = (run: (chain: Chain) => Chain) => () => void run(editor.chain().focus()).run();
+  const isInField = useIsInField(editor);
+  const act = (run: (chain: Chain) => Chain) => () =>
+    void run(isInField ? editor.chain() : editor.chain().focus()).run();
   return (
     <div
       role="toolbar"
       aria-label="Formatting"
       className="flex min-w-0 flex-1 flex-wrap items-center gap-0.5 px-3 py-1"
+      // A press leaves the caret and the selection in the paper, also one beside the buttons.
+      onMouseDown={(event) => event.target instanceof HTMLSelectElement || event.preventDefault()}
     >
       <BarButton
         label={`Undo (${commandKey("Z")})`}
@@ -92,92 +111,93 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
         run={act((chain) => chain.redo())}
         icon={<Redo2 />}
       />
-      <Rule />
-      <span className="relative flex-none">
-        <select
-          title="Style"
-          aria-label="Style"
-          value={state.style}
-          className="h-8 w-32 cursor-pointer appearance-none rounded-control bg-transparent pr-7 pl-2 text-ui font-medium text-ink hover:bg-sunken"
-          onChange={({ target: { value } }) => {
-            if (value === "body") act((chain) => chain.setParagraph())();
-            else if (value !== "meta") act((chain) => chain.setHeading({ level: Number(value) as 1 | 2 | 3 }))();
-          }}
-        >
-          {STYLES.map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-          {state.style === "meta" && <option value="meta">Header line</option>}
-        </select>
-        <ChevronDown
-          aria-hidden="true"
-          className="icon pointer-events-none absolute top-2.5 right-2 size-3.5 text-muted"
-        />
-      </span>
-      <Rule />
-      <BarButton
-        label={`Bold (${commandKey("B")})`}
-        pressed={state.bold}
-        run={act((chain) => chain.toggleBold())}
-        icon={<Bold />}
-      />
-      <BarButton
-        label={`Italic (${commandKey("I")})`}
-        pressed={state.italic}
-        run={act((chain) => chain.toggleItalic())}
-        icon={<Italic />}
-      />
-      <BarButton
-        label={`Underline (${commandKey("U")})`}
-        pressed={state.underline}
-        run={act((chain) => chain.toggleUnderline())}
-        icon={<Underline />}
-      />
-      <Rule />
-      {ALIGNMENTS.map(([align, label, icon]) => (
+      <fieldset disabled={isInField} className="contents">
+        <Rule />
+        <span className="relative flex-none">
+          <select
+            title="Style"
+            aria-label="Style"
+            value={state.style}
+            className="h-8 w-32 cursor-pointer appearance-none rounded-control bg-transparent pr-7 pl-2 text-ui font-medium text-ink not-disabled:hover:bg-sunken disabled:pointer-events-none disabled:text-faint"
+            onChange={({ target: { value } }) => {
+              if (value === "body") act((chain) => chain.setParagraph())();
+              else if (value !== "meta") act((chain) => chain.setHeading({ level: Number(value) as 1 | 2 | 3 }))();
+            }}
+          >
+            {STYLES.map(([value, label]) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+            {state.style === "meta" && <option value="meta">Header line</option>}
+          </select>
+          <ChevronDown
+            aria-hidden="true"
+            className="icon pointer-events-none absolute top-2.5 right-2 size-3.5 text-muted"
+          />
+        </span>
+        <Rule />
         <BarButton
-          key={align}
-          label={label}
-          pressed={state.align === align}
-          run={act((chain) => chain.setTextAlign(state.sides[align]))}
-          icon={icon}
+          label={`Bold (${commandKey("B")})`}
+          pressed={state.bold}
+          run={act((chain) => chain.toggleBold())}
+          icon={<Bold />}
         />
-      ))}
-      <Rule />
-      <BarButton
-        label="Bulleted list"
-        pressed={state.bullets}
-        run={act((chain) => chain.toggleList("bulletList"))}
-        icon={<List />}
-      />
-      <BarButton
-        label="Numbered list"
-        pressed={state.numbers}
-        run={act((chain) => chain.toggleList("orderedList"))}
-        icon={<ListOrdered />}
-      />
-      <BarButton
-        label="Insert table"
-        disabled={state.table}
-        run={act((chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }))}
-        icon={<Table />}
-      />
-      <Rule />
+        <BarButton
+          label={`Italic (${commandKey("I")})`}
+          pressed={state.italic}
+          run={act((chain) => chain.toggleItalic())}
+          icon={<Italic />}
+        />
+        <BarButton
+          label={`Underline (${commandKey("U")})`}
+          pressed={state.underline}
+          run={act((chain) => chain.toggleUnderline())}
+          icon={<Underline />}
+        />
+        <Rule />
+        {ALIGNMENTS.map(([align, label, icon]) => (
+          <BarButton
+            key={align}
+            label={label}
+            pressed={state.align === align}
+            run={act((chain) => chain.setTextAlign(state.sides[align]))}
+            icon={icon}
+          />
+        ))}
+        <Rule />
+        <BarButton
+          label="Bulleted list"
+          pressed={state.bullets}
+          run={act((chain) => chain.toggleList("bulletList"))}
+          icon={<List />}
+        />
+        <BarButton
+          label="Numbered list"
+          pressed={state.numbers}
+          run={act((chain) => chain.toggleList("orderedList"))}
+          icon={<ListOrdered />}
+        />
+        <BarButton
+          label="Insert table"
+          disabled={state.table}
+          run={act((chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }))}
+          icon={<Table />}
+        />
+        <Rule />
+        <MoreMenu editor={editor} act={act} isInTable={state.table} />
+      </fieldset>
       {onToggleVersions && (
         <button
           type="button"
           title="Versions"
           aria-pressed={versionsOpen}
           className="tde-bar-button w-auto px-2 text-ui"
-          onMouseDown={(event) => event.preventDefault()}
           onClick={onToggleVersions}
         >
           Versions
         </button>
       )}
-      <MoreMenu editor={editor} act={act} isInTable={state.table} />
     </div>
   );
 }
@@ -256,11 +276,8 @@ const BarButton = ({ label, icon, pressed, disabled, run }: ButtonProps) => (
     aria-pressed={pressed}
     disabled={disabled}
     className="tde-bar-button"
-    // Acts at once, and leaves the selection in the paper.
-    onMouseDown={(event) => {
-      event.preventDefault();
-      if (event.button === 0) run();
-    }}
+    // Acts at once.
+    onMouseDown={(event) => event.button === 0 && run()}
     onKeyDown={(event) => {
       if (event.key !== "Enter" && event.key !== " ") return;
       event.preventDefault();
