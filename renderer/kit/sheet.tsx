@@ -86,7 +86,7 @@ export function Sheet(props: SheetProps) {
   const { isTopmost } = useSurface(sheet, { level, covers: !isExiting });
   useFocusTrap(sheet);
   const [question] = useState<ContextType<typeof CloseQuestion>>({});
-  const { isWritten, note, hasMoreThanALine } = useWriting();
+  const { isWritten, note, hasMoreThanALine } = useWriting(props.onSubmit !== undefined);
   // A slip of the finger must not cost what took minutes to fill in. "Cancel" says what it does, and asks nothing.
   const close = () => (hasMoreThanALine() && question.ask ? question.ask(onRequestClose) : onRequestClose());
   useEscapeOnTop(isTopmost, close);
@@ -163,9 +163,15 @@ export function Sheet(props: SheetProps) {
 const LINE_LENGTH = 80;
 
 /** What was typed into the dialog, over all its steps. */
-function useWriting() {
+function useWriting(isForm: boolean) {
   const [isWritten, setIsWritten] = useState(false);
   const fields = useRef(new Set<EventTarget>());
+  // A dialog whose form has been sent, and that now tells of it, has nothing more to lose.
+  useEffect(() => {
+    if (isForm) return;
+    fields.current.clear();
+    setIsWritten(false);
+  }, [isForm]);
   const note = ({ target }: FormEvent) => {
     setIsWritten(true);
     const isChoice = target instanceof HTMLInputElement && /^(checkbox|radio|range|file)$/.test(target.type);

@@ -51,18 +51,19 @@ test("of two texts on a page the one that is still unsaved is asked about, and n
   expect(screen.getByText("The next page")).toBeTruthy();
 });
 
-test("Escape asks before it closes a dialog with more than a line typed", () => {
+test("Escape asks before it closes a dialog with more than a line typed, until that is sent", () => {
   const close = vi.fn();
-  render(
+  const dialog = (onSubmit?: () => void) => (
     <MemoryRouter>
       <FormGuard value={FormLeaveGuard}>
-        <BaseModal title="New matter" onRequestClose={close} onSubmit={() => {}}>
+        <BaseModal title="New matter" onRequestClose={close} {...(onSubmit && { onSubmit })}>
           <input aria-label="Name" />
           <input aria-label="Court" />
         </BaseModal>
       </FormGuard>
-    </MemoryRouter>,
+    </MemoryRouter>
   );
+  const { rerender } = render(dialog(() => {}));
   const pressEscape = () => fireEvent.keyDown(document.activeElement ?? document.body, { key: "Escape" });
   fireEvent.input(screen.getByLabelText("Name"), { target: { value: "Hartwell" } });
   pressEscape();
@@ -73,4 +74,9 @@ test("Escape asks before it closes a dialog with more than a line typed", () => 
   expect(close).toHaveBeenCalledOnce();
   fireEvent.click(screen.getByRole("button", { name: "Leave without saving" }));
   expect(close).toHaveBeenCalledTimes(2);
+
+  // The form has been sent.
+  rerender(dialog());
+  pressEscape();
+  expect(close).toHaveBeenCalledTimes(3);
 });
