@@ -560,6 +560,31 @@ test("a guest's older file comes into no folder in the place of the firm's", asy
   expect([await archive(false), await move("lead", "Leases")]).toEqual(["INVALID", "done"]);
 });
 
+test("no guest moves or puts aside a file whose place or number the firm's would get", async () => {
+  const { backend, as, people, matterId, upload, list } = await openFiles();
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" }));
+  const send = async (who: Person, relativePath: string) => {
+    await upload(who, relativePath.split("/").at(-1) ?? "", { relativePath });
+    return (await list()).map(({ _id }) => _id)[0] as Id<"documents">;
+  };
+  const first = await send("stranger", "Rent.pdf");
+  const elsewhere = await send("stranger", "Sent/Lease.pdf");
+  const photos = [await send("stranger", "IMG_1.jpg"), await send("stranger", "IMG_2.jpg")];
+  await send("lead", "Rent.pdf"); // Lies at "Rent (2).pdf".
+  await send("lead", "Lease.pdf");
+  const own = await send("stranger", "Rent (2).pdf");
+  const move = (documentIds: Id<"documents">[], folder: string) =>
+    codeOf(as("stranger").mutation(api.documents.moveToFolder, { matterId, documentIds, folder }));
+  const archive = (documentIds: Id<"documents">[]) =>
+    codeOf(as("stranger").mutation(api.documents.setArchived, { matterId, documentIds, archived: true }));
+  expect([await archive([first]), await move([first], "Old"), await move([elsewhere], "Lease.pdf")]).toEqual(
+    Array(3).fill("INVALID"),
+  );
+  expect([await move(photos, "Photos"), await archive([...photos, own]), await move([elsewhere], "Old")]).toEqual(
+    Array(3).fill("done"),
+  );
+});
+
 test("nobody reads in lists how a paper began before it was locked with a password, or became a picture", async () => {
   const { as, matterId, settle, generate, list } = await openFiles();
   const told = async () => {

@@ -608,11 +608,9 @@ export const moveToFolder = mutation({
   handler: async (ctx, { folder, ...args }) => {
     const place = cleanRelPath(folder);
     const { documents, guestOf } = await requireDocuments(ctx, args);
-    for (const document of documents) {
-      const relativePath = place ? `${place}/${document.filename}` : document.filename;
-      if (guestOf) await refuseFirmsPlace(ctx, guestOf, { ...document, relativePath });
-      await ctx.db.patch(document._id, { relativePath, ...touched() });
-    }
+    const moved = ({ filename }: DocumentRow) => ({ relativePath: place ? `${place}/${filename}` : filename });
+    if (guestOf) await refuseFirmsPlace(ctx, guestOf, documents, moved);
+    for (const document of documents) await ctx.db.patch(document._id, { ...moved(document), ...touched() });
   },
 });
 
@@ -620,10 +618,9 @@ export const setArchived = mutation({
   args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), archived: v.boolean() },
   handler: async (ctx, { archived, ...args }) => {
     const { documents, guestOf } = await requireDocuments(ctx, args);
-    for (const document of documents) {
-      if (guestOf && !archived) await refuseFirmsPlace(ctx, guestOf, document);
-      await archive(ctx, document, archived);
-    }
+    const archivedAt = archived ? Date.now() : undefined;
+    if (guestOf) await refuseFirmsPlace(ctx, guestOf, documents, () => ({ archivedAt }));
+    for (const document of documents) await archive(ctx, document, archived);
   },
 });
 

@@ -32,6 +32,8 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnSinceId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.sentTwiceId] }), EVERYBODY_ON_IT],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.olderId] }), FIRM],
+  ["documents:moveToFolder", (ids) => ({ ...matter(ids), documentIds: [ids.olderId], folder: "Old" }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.heardId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.loggedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.evidenceId] }), FIRM],
@@ -146,8 +148,11 @@ async function openMatter() {
     ctx.db.patch(matterId, { matterType: "pi", jurisdiction: "FL", incidentDate: "2026-05-04" }),
   );
   // Of two copies that a guest sent the firm has put one aside.
-  const sentTwiceId = await add(people.stranger);
+  const sentTwiceId = await add(people.stranger, { filename: "Photos.pdf" });
   await putAside(await add(people.stranger), sentTwiceId);
+  // On disks the firm's of the same name has a number because of it.
+  const olderId = await add(people.stranger, { filename: "Rent.pdf" });
+  await add(people.lead, { filename: "Rent.pdf" });
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
@@ -225,10 +230,11 @@ async function openMatter() {
     reliedOnId,
     reliedOnSinceId,
     sentTwiceId,
+    olderId,
     heardId: await add(people.stranger, { speakersNamedAt: 1 }),
     loggedId: await add(people.stranger, { evidenceLogDocId: firmsId }),
     evidenceId: await add(people.stranger, { evidenceStatus: "evidence" }),
-    guestsId: await add(people.stranger),
+    guestsId: await add(people.stranger, { filename: "Plan.pdf" }),
     adoptedId: await add(people.stranger, { provenance: "firm_work_product" }),
     doubtedId: await add(people.stranger, { agentNote: "Forged, says the bank." }),
     noteId: await noteBy(people.lead, false),

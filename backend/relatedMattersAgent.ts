@@ -174,24 +174,30 @@ export async function documentsAlike(
   matter: Doc<"projects">,
   name: string,
 ): Promise<Doc<"documents">[]> {
-  const start = name.replace(/(?:_.*|\.[^.]*)$/, "");
+  const same = [];
+  for await (const document of documentsFrom(ctx, matter, name.replace(/(?:_.*|\.[^.]*)$/, ""))) {
+    if (sanitizePathSegment(document.filename).toLowerCase() === name.toLowerCase()) same.push(document);
+  }
+  return same;
+}
+
+/** Those whose names begin so, in capitals or small letters. */
+export async function* documentsFrom(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  start: string,
+): AsyncGenerator<Doc<"documents">> {
   const between = (first: string, end: string) =>
     ctx.db
       .query("documents")
       .withIndex("by_matter_filename", (q) => q.eq("matterId", matter._id).gte("filename", first).lt("filename", end));
-  const same = [];
   let spelling = nextSpelling(start, "");
   while (spelling !== undefined) {
     const next = await between(spelling, "\uffff").first();
-    if (!next) break;
+    if (!next) return;
     const found = next.filename.slice(0, start.length);
     const isSpelling = found.toLowerCase() === start.toLowerCase();
-    if (isSpelling) {
-      for await (const document of between(found, `${found}\uffff`)) {
-        if (sanitizePathSegment(document.filename).toLowerCase() === name.toLowerCase()) same.push(document);
-      }
-    }
+    if (isSpelling) yield* between(found, `${found}\uffff`);
     spelling = nextSpelling(start, isSpelling ? `${found}\uffff` : next.filename);
   }
-  return same;
 }
