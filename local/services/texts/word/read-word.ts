@@ -25,7 +25,10 @@ export const checkLayout = (objects: Objects, key: string, assistantsKey: string
 export async function copyWithoutModel(objects: Objects, key: string, targetKey: string) {
   if (await objects.find(targetKey)) return { isCopied: true };
   return unlessTooMuch(objects, key, "copy", async () => {
-    const bytes = await workOnWord(key, "withoutModel", await bytesOf(objects, key));
+    const file = await bytesOf(objects, key);
+    // Of a matter's thousands few have one, and a guest's computer may fetch them all.
+    if (!Buffer.from(file).includes("customXml/")) return { isCopied: false };
+    const bytes = await workOnWord(key, "withoutModel", file);
     if (bytes) await objects.put(targetKey, [bytes], DOCX_MIME);
     return { isCopied: bytes !== undefined };
   });
