@@ -2,15 +2,16 @@
 import { isOn, readParagraph, type WordParagraph } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
-import type { ParagraphLook } from "./word-look";
+import type { CellLook, ParagraphLook } from "./word-look";
 import type { Numbering, NumberPlace } from "./word-numbering";
 import { MERGED, plainText, UNKNOWN } from "./word-obstacles";
 import { type Looks, readLooks } from "./word-shown";
 import { hasLines, type WordStyles } from "./word-styles";
+import { readTableLooks } from "./word-table-looks";
 
 /** One paragraph of the file. Its node has all its letters in their order; a page break inside is "\f". */
 export type WordLine = { node: EditorNode; paragraph: WordParagraph };
-export type WordCell = { element: XmlElement; lines: WordLine[] };
+export type WordCell = { element: XmlElement; look?: CellLook | undefined; lines: WordLine[] };
 export type WordRow = { element: XmlElement; cells: WordCell[] };
 export type WordTable = { node: EditorNode; element: XmlElement; rows: WordRow[] };
 /** What our builder made of a record, such as a caption: several paragraphs and tables. */
@@ -49,6 +50,7 @@ export function readBody(
   recordAt: (element: XmlElement) => WordRecord | "more of it" | undefined = () => undefined,
 ): WordBody {
   const looks = readLooks(xml, styles, numbering);
+  const lookOfTable = readTableLooks(xml, styles, numbering);
   const result: WordBody = { blocks: [], taken: 0, problems: new Set() };
   const told = new Map<string, Set<number>>();
   for (const element of partsOf(body)) {
@@ -56,12 +58,12 @@ export function readBody(
     const record = recordAt(element);
     if (record) result.taken += plainText(contentOf(xml, element)).length;
     if (record === "more of it") continue;
-    result.blocks.push(record ?? (element.name === "w:tbl" ? readTable(element) : readLine(element)));
+    result.blocks.push(record ?? (element.name === "w:tbl" ? readTable(element) : readLine(element, looks)));
   }
   closeRanks(result.blocks.filter(isLine), xml, styles);
   return result;
 
-  function readLine(element: XmlElement): WordLine {
+  function readLine(element: XmlElement, looks: Looks): WordLine {
     const paragraph = readParagraph(xml, element);
     const properties = childOf(element, "w:pPr");
     const valOf = (name: string, from = properties) => attributeOf(xml, childOf(from, name), "w:val");
@@ -116,26 +118,33 @@ export function readBody(
     // The table's own word counts more than that of its style.
     const isLined = hasLines(xml, element) || (!childOf(properties, "w:tblBorders") && styles.hasTableLines(style));
     const named = (from: XmlElement, name: string) => partsOf(from).filter((part) => part.name === name);
-    const rows = named(element, "w:tr").map((row) => ({
+    const rowElements = named(element, "w:tr");
+    const { room, looksAt } = lookOfTable(properties, rowElements.length);
+    const rows = rowElements.map((row, index) => ({
       element: row,
-      cells: named(row, "w:tc").map((cell) => ({ element: cell, lines: named(cell, "w:p").map(readLine) })),
+      cells: named(row, "w:tc").map((cell, at, { length }) => {
+        const inCell = looksAt(index, at, length);
+        return {
+          element: cell,
+          look: inCell.cell(childOf(cell, "w:tcPr")),
+          lines: named(cell, "w:p").map((line) => readLine(line, inCell)),
+        };
+      }),
     }));
     if (new Set(rows.map(({ cells }) => cells.length)).size > 1) result.problems.add(MERGED);
     for (const { cells } of rows) for (const { lines } of cells) closeRanks(lines, xml, styles);
     const columns = childOf(element, "w:tblGrid")?.children ?? [];
     const docxWidths = columns.map((column) => Number(attributeOf(xml, column, "w:w")));
     const isKnown = docxWidths.length > 0 && docxWidths.every((width) => width > 0);
-    const attrs = { ...(isLined ? { look: { grid: true } } : { unlined: true }), ...(isKnown && { docxWidths }) };
+    const look = { ...(isLined && { grid: true }), ...(room && { room }) };
+    const attrs = { look, ...(!isLined && { unlined: true }), ...(isKnown && { docxWidths }) };
     const content = rows.map(({ cells }) => ({
       type: "tableRow",
-      content: cells.map(({ element: cell, lines }) => {
-        const shade = looks.shadeOf(childOf(cell, "w:tcPr"));
-        return {
-          type: "tableCell",
-          ...(shade && { attrs: { look: { shade } } }),
-          content: lines.map(({ node }) => node),
-        };
-      }),
+      content: cells.map(({ look, lines }) => ({
+        type: "tableCell",
+        ...(look && { attrs: { look } }),
+        content: lines.map(({ node }) => node),
+      })),
     }));
     return { node: { type: "table", attrs, content }, element, rows };
   }

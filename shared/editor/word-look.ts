@@ -54,8 +54,9 @@ export type TextLook = {
 export const isBlackedOut = ({ back, color }: TextLook): boolean =>
   Boolean(back) && isDark(String(back)) && (!color || isDark(color));
 
-export type TableLook = { grid?: true };
-export type CellLook = { shade?: string };
+/** `room`: between the cells' edges and their text, from the top clockwise; none for the usual one. */
+export type TableLook = { grid?: true; room?: number[] };
+export type CellLook = { shade?: string; bold?: true };
 
 /** Where a page break stands that the file has inside a paragraph, or before it as one of its properties. */
 export type BreakPlace = "above" | "below" | "both" | "before" | "section";
@@ -122,6 +123,12 @@ function paragraphStyle(look: ParagraphLook, textAlign: unknown): string {
   ].join("; ");
 }
 
+const tableStyle = ({ grid, room }: TableLook): string =>
+  [
+    ...(grid ? ["--tde-grid: 1px"] : []),
+    ...(Array.isArray(room) ? [`--tde-cell-room: ${room.map((side) => `${Number(side)}pt`).join(" ")}`] : []),
+  ].join("; ");
+
 const kept = (tag: string, styleOf: (look: never, attributes: Record<string, unknown>) => string | undefined) => ({
   default: null,
   parseHTML: (element: unknown) => {
@@ -146,12 +153,14 @@ export const WordLook = Extension.create({
       { types: ["heading"], attributes: { look: { ...ofParagraph, keepOnSplit: false } } },
       {
         types: ["table"],
-        attributes: { look: kept("data-table-look", ({ grid }: TableLook) => (grid ? "--tde-grid: 1px" : "")) },
+        attributes: { look: kept("data-table-look", tableStyle) },
       },
       {
         types: ["tableCell", "tableHeader"],
         attributes: {
-          look: kept("data-cell-look", ({ shade }: CellLook) => (shade ? groundStyle(shade) : "")),
+          look: kept("data-cell-look", ({ shade, bold }: CellLook) =>
+            [...(shade ? [groundStyle(shade)] : []), ...(bold ? ["font-weight: bold"] : [])].join("; "),
+          ),
         },
       },
       {

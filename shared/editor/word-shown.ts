@@ -2,7 +2,7 @@
 import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
-import { isDark, type ParagraphLook, type TextLook } from "./word-look";
+import { type CellLook, isDark, type ParagraphLook, type TextLook } from "./word-look";
 import type { Numbering, NumberPlace } from "./word-numbering";
 import { halfPoints, type Reading, type WordStyles } from "./word-styles";
 
@@ -12,8 +12,8 @@ export type Looks = {
   paragraph: (properties: XmlElement | undefined, heading: number, number: NumberPlace | undefined) => ParagraphLook;
   /** The marks of a run's words in a paragraph of that look. */
   words: (run: XmlElement | undefined, paragraph: ParagraphLook) => Marks;
-  /** The colour behind a paragraph or cell, by its properties. */
-  shadeOf: (properties: XmlElement | undefined) => string | undefined;
+  /** By the cell's own properties, or what the table's style says of its place. */
+  cell: (properties: XmlElement | undefined) => CellLook | undefined;
 };
 
 const TWIPS_PER_PT = 20;
@@ -94,14 +94,22 @@ const shadeOf = (xml: string, from: XmlElement | undefined) => {
 const compact = <Look extends object>(look: Look): Look =>
   Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined && value !== 0)) as Look;
 
-export function readLooks(xml: string, styles: WordStyles, numbering: Numbering): Looks {
+/** `ofWords`: without what a table's style says of single rows or columns. That is no property of the words there. */
+export function readLooks(xml: string, styles: WordStyles, numbering: Numbering, ofWords = styles): Looks {
   const usual = styles.face();
   const known = new Map<string, Marks>();
   /** Marks that look the same are one and the same list: neighbours are told by it. */
   const lists = new Map<string, Marks>();
 
   return {
-    shadeOf: (properties) => shadeOf(xml, properties),
+    cell(properties) {
+      const shade = childOf(properties, "w:shd")
+        ? shadeOf(xml, properties)
+        : styles.first("", "w:tcPr", "w:shd", fillOf);
+      const isBold = [styles, ofWords].map((from) => from.first("", "w:rPr", "w:b", isOn) ?? false);
+      const look = compact({ shade, bold: isBold[0] && !isBold[1] ? (true as const) : undefined });
+      return Object.keys(look).length > 0 ? look : undefined;
+    },
     paragraph(properties, of, number) {
       const style = attributeOf(xml, childOf(properties, "w:pStyle"), "w:val") ?? "";
       const said = <Found>(name: string, read: Reading<Found>, fromList?: Reading<Found>): Found | undefined => {
@@ -183,7 +191,7 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
     /** The run's own word counts before that of its style, and this before the paragraph's. A heading is bold by itself. */
     const has = (name: string) =>
       said(name, isOn) ??
-      ((paragraph.of === 0 || name === "w:caps") && styles.first(paragraph.style ?? "", "w:rPr", name, isOn));
+      ((paragraph.of === 0 || name === "w:caps") && ofWords.first(paragraph.style ?? "", "w:rPr", name, isOn));
     const isLink = /^hyperlink$/i.test(style);
     const back = backOf(look, said);
     const color = said("w:color", colorOf);

@@ -12,18 +12,26 @@ export type WordStyles = {
   roomOf: (styleId: string, side: Side) => string | undefined;
   /** Whether a table in this style has any line. */
   hasTableLines: (styleId: string) => boolean;
+  /**
+   * The same styles for what stands in a table, whose own style counts before the file's defaults. `parts`: what else it
+   * says of the cell's place, such as "firstRow", the most important first.
+   */
+  inTable: (styleId: string, parts?: readonly string[]) => WordStyles;
   /** What ordinary text is set in. */
   face: () => { font?: string; sizePt?: number };
   /**
    * What the paragraph's style, one it is based on, or the file's defaults say first. The path leads to an element of
    * its paragraph or text; `read` takes what it needs from that.
    */
-  first: <Found>(styleId: string, group: "w:pPr" | "w:rPr", name: string, read: Reading<Found>) => Found | undefined;
+  first: <Found>(styleId: string, group: Group, name: string, read: Reading<Found>) => Found | undefined;
   /** The same of a style for single words, which has no defaults behind it. */
   firstOfWords: <Found>(styleId: string, name: string, read: Reading<Found>) => Found | undefined;
   /** The typeface that `w:rFonts` names, also by its place in the file's theme. */
   fontOf: Reading<string>;
 };
+
+/** What a style says of paragraphs, of their text, of a table and of its cells. */
+type Group = "w:pPr" | "w:rPr" | "w:tblPr" | "w:tcPr";
 
 export type Reading<Found> = (xml: string, element: XmlElement) => Found | undefined;
 
@@ -86,15 +94,22 @@ export function readStyles(xml: string, themeXml = ""): WordStyles {
     }
     return undefined;
   };
+  const firstOf =
+    (table: readonly XmlElement[]): WordStyles["first"] =>
+    (styleId, group, name, read) => {
+      const own = [...ancestry(byId.has(styleId) ? styleId : usual), ...table];
+      const from = [...own, childOf(defaults, `${group}Default`)].map((each) => childOf(each, group));
+      return firstIn(from, name, read);
+    };
+  const partsOf = (style: XmlElement, part: string) =>
+    style.children.filter((each) => each.name === "w:tblStylePr" && attributeOf(xml, each, "w:type") === part);
   const styles: WordStyles = {
-    first: (styleId, group, name, read) =>
-      firstIn(
-        [...ancestry(byId.has(styleId) ? styleId : usual), childOf(defaults, `${group}Default`)].map((from) =>
-          childOf(from, group),
-        ),
-        name,
-        read,
-      ),
+    first: firstOf([]),
+    inTable(styleId, parts = []) {
+      const table = ancestry(styleId);
+      const ofPlace = parts.flatMap((part) => table.flatMap((style) => partsOf(style, part)));
+      return { ...styles, first: firstOf([...ofPlace, ...table]) };
+    },
     firstOfWords: (styleId, name, read) =>
       firstIn(
         ancestry(styleId).map((style) => childOf(style, "w:rPr")),
@@ -103,8 +118,8 @@ export function readStyles(xml: string, themeXml = ""): WordStyles {
       ),
     fontOf,
     face() {
-      const font = this.first("", "w:rPr", "w:rFonts", fontOf);
-      const size = this.first("", "w:rPr", "w:sz", halfPoints);
+      const font = styles.first("", "w:rPr", "w:rFonts", fontOf);
+      const size = styles.first("", "w:rPr", "w:sz", halfPoints);
       return { ...(font && { font }), ...(size && { sizePt: size }) };
     },
     hasTableLines: (styleId) => ancestry(styleId).some((style) => hasLines(xml, style)),
@@ -120,7 +135,7 @@ export function readStyles(xml: string, themeXml = ""): WordStyles {
       const names = [styleId, ...ancestry(styleId).map((style) => valOf(style, "w:name") ?? "")];
       const level = names.map((name) => /^(?:Tolvo )?heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);
       // "Heading 2 Numbered" is one as well, while "Heading 2 Text" stands below it: only a heading keeps to the next.
-      const keepsToNext = this.first(styleId, "w:pPr", "w:keepNext", isOn);
+      const keepsToNext = styles.first(styleId, "w:pPr", "w:keepNext", isOn);
       const own = keepsToNext && names.map((name) => /^heading ?([1-6])\b/i.exec(name)?.[1]).find(Boolean);
       return level || own ? Number(level || own) : undefined;
     },

@@ -176,6 +176,36 @@ test("a table without lines, as for two signatures, gets none", () => {
   ]);
 });
 
+test("a table's style says how close its text stands and how its head looks, unless a paragraph says otherwise", () => {
+  const space = (after: number) => `<w:pPr><w:spacing w:after="${after}"/></w:pPr>`;
+  const styles = [
+    `<w:docDefaults><w:pPrDefault>${space(200)}</w:pPrDefault></w:docDefaults>`,
+    `<w:style w:type="paragraph" w:styleId="Loose">${space(120)}</w:style>`,
+    `<w:style w:type="table" w:styleId="Plain">${space(0)}<w:tblPr><w:tblCellMar><w:top w:w="40"/></w:tblCellMar></w:tblPr></w:style>`,
+    '<w:style w:type="table" w:styleId="Head"><w:basedOn w:val="Plain"/><w:tblStylePr w:type="firstRow"><w:rPr><w:b/></w:rPr><w:tcPr><w:shd w:fill="1F3864"/></w:tcPr></w:tblStylePr></w:style>',
+  ];
+  const row = (...cells: string[]) => `<w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join("")}</w:tr>`;
+  const look = '<w:tblPr><w:tblStyle w:val="Head"/><w:tblLook w:val="0020"/></w:tblPr>';
+  const loose = p("$45", '<w:pStyle w:val="Loose"/>');
+  const answer = read(`${p("Pay")}<w:tbl>${look}${row(p("Role"), p("Pay"))}${row(p("Lead"), loose)}</w:tbl>`, {
+    "word/styles.xml": `<w:styles ${NS}>${styles.join("")}</w:styles>`,
+  });
+  const found: unknown[] = [];
+  const doc = answer.ok ? paperToDoc(answer.paper) : undefined;
+  doc?.descendants(({ isTextblock, attrs }, _position, parent) => {
+    if (isTextblock) found.push([attrs.look.after, parent?.attrs.look]);
+  });
+  const head = { shade: "#1f3864", bold: true };
+  expect(found).toEqual([
+    [10, undefined],
+    [undefined, head],
+    [undefined, head],
+    [undefined, null],
+    [6, null],
+  ]);
+  expect(doc?.lastChild?.attrs.look.room).toEqual([2, 5.4, 0, 5.4]);
+});
+
 test("a table of ours without a head has none when it comes back from Word", () => {
   const row = (text: string, properties = "") =>
     `<w:tr><w:trPr>${properties}</w:trPr><w:tc>${p(text, '<w:pStyle w:val="TableText"/>', "<w:b/>")}</w:tc></w:tr>`;

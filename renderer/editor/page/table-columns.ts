@@ -91,7 +91,8 @@ function decorate(doc: Node, room: TableRoom): DecorationSet {
   doc.forEach((table, position) => {
     if (table.type.name !== "table") return;
     const widths = widthsOf(table, room);
-    const isFigure = table.attrs.unlined ? [] : figureColumns(textsOf(table));
+    // A Word file says itself where each of its cells begins.
+    const isFigure = table.attrs.unlined || table.attrs.look ? [] : figureColumns(textsOf(table));
     table.forEach((row, rowOffset, index) => {
       row.forEach((cell, offset, column) => {
         const start = position + 2 + rowOffset + offset;
