@@ -117,9 +117,12 @@ const SETS = [...new Set(STATES.flatMap(({ sets }) => Object.keys(sets)))]
   .map((set) => set.replace(/\./g, "\\.").replace(/ /g, " ?"))
   .join("|");
 
-/** "1 CR 56" is a page of the clerk's record, and so may be "CR 56"; no page has a subdivision. */
+/**
+ * "1 CR 56" is a page of the clerk's record, and so may be "CR 56"; no page has a subdivision. A single letter belongs to
+ * the name behind it, as in "N. J. R. 4:5-1", unless that begins with a whole word: "B. Civ.R. 37 allows it" is a heading.
+ */
 const CITED = new RegExp(
-  `(?<![\\w.]|\\d |(?<![A-Za-z])[A-Z]\\. )(${SETS}) ?(${RULE_NUMBER_SRC})(${PINPOINT_SRC})?`,
+  `(?<![\\w.]|\\d |(?<![A-Za-z])[A-Z]\\. (?![A-Z][a-z]{2}))(${SETS}) ?(${RULE_NUMBER_SRC})(${PINPOINT_SRC})?`,
   "g",
 );
 /** North Carolina enacts its rules within two sections: "N.C. Gen. Stat. § 1A-1, Rule 12(b)(6)". */

@@ -431,6 +431,7 @@ test.each([
   // Several states have such rules, and a clerk's record has such pages.
   ["1 CR 56; 2 RR 45; CR 112; CR 56(c), as a firm in Washington, D.C., wrote", ""],
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],
+  ["ARGUMENT\nB. Civ.R. 37(A) allows it. Ohio law", "oh:ohiocivr-37 (A)"],
 ])("courts write of their own state's law: %s", (text, citations) => expect(found(text).join(", ")).toBe(citations));
 
 test("a code that is named behind its section is shown whole", () =>
