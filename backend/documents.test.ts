@@ -292,6 +292,39 @@ test("papers that were sorted or put aside don't wait for a word on their privil
   expect(await waiting()).toEqual([filed]);
 });
 
+test("mail between the firm and its client is asked about, and mail that the other side has is not", async () => {
+  const { backend, as, organizationId, matterId, settle, upload } = await openFiles();
+  await backend.run(async (ctx) => {
+    for (const [name, role] of [
+      ["Karen L. Whitcomb", "client"],
+      ["Thomas E. Whitcomb", "opposing_party"],
+      ["Whitcomb Cabinetry LLC", "opposing_party"],
+    ] as const) {
+      const partyId = await ctx.db.insert("parties", { organizationId, name, entityType: "individual" });
+      await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role });
+    }
+  });
+  const karen = '"Whitcomb, Karen" <karen@mail.example>';
+  const lead = "Priya <lead@firm.example>";
+  const mails = {
+    "Advice.eml": `From: ${karen}\nTo: ${lead}`,
+    "Copied.eml": `From: ${lead}\nTo: karen.whitcomb@mail.example, Karen Whitcomb <k@home.example>\nCc: Judith <j@b.example>`,
+    "Settlement.eml": `From: ${karen}\nTo: ${lead}\nCc: Thomas Whitcomb <tom@mail.example>`,
+    "Clerk.eml": `From: Clerk <clerk@court.example>\nTo: ${lead}`,
+    "Home.eml": `From: ${karen}\nTo: Judith <j@b.example>\n\nTo: ${lead}`,
+  };
+  for (const [name, header] of Object.entries(mails)) {
+    text = { pages: [`${header}\nSubject: The shop\n\nHe has another account.`], pageCount: 1 };
+    await upload("lead", name);
+    await settle();
+  }
+  const waiting = await as("lead").query(api.intake.privilege.listNeedsReview, { matterId });
+  expect(waiting.map(({ filename, privilegeFlag }) => [filename, privilegeFlag])).toEqual([
+    ["Advice.eml", "attorney_client"],
+    ["Copied.eml", "maybe"],
+  ]);
+});
+
 test("no more proposals are accepted together than somebody has agreed to", async () => {
   const { as, matterId, settle, upload } = await openFiles();
   text = { pages: ["In the Circuit Court of Palm Beach County. Case No. 12. Motion to compel."], pageCount: 1 };

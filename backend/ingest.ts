@@ -14,6 +14,7 @@ import { noteSameContent } from "./lib/duplicateDocuments";
 import { noteEarlierVersion } from "./lib/earlierVersions";
 import { deleteFiles } from "./lib/erase";
 import { readObject } from "./lib/objectStorage";
+import { privilegeOfMail } from "./lib/reading/clientMail";
 import { readPhotoFacts } from "./lib/reading/exif";
 import { isMailbox, MAILBOX, whyWithoutText } from "./lib/reading/noText";
 import { proposalsFor } from "./lib/reading/proposedPrivilegeAndOrigin";
@@ -445,7 +446,7 @@ export const finish = internalMutation({
       const statusDetail = whyWithoutText(before);
       return noteWordless(ctx, args, { ...CLEARED, status: "ready", statusDetail, pageCount });
     }
-    const found = proposalsFor(before, pages);
+    const found = proposalsFor(before, pages, await privilegeOfMail(ctx, before, pages[0] ?? ""));
     const statusDetail = isMailbox(before.filename, pages) ? MAILBOX : undefined;
     const document = await noteReading(ctx, args, { ...CLEARED, status: "ready", statusDetail, pageCount, ...found });
     if (!document) return;

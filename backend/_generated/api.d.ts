@@ -228,6 +228,7 @@ import type * as lib_prices from "../lib/prices.js";
 import type * as lib_privilegeWords from "../lib/privilegeWords.js";
 import type * as lib_quotationsInDocuments from "../lib/quotationsInDocuments.js";
 import type * as lib_readUsage from "../lib/readUsage.js";
+import type * as lib_reading_clientMail from "../lib/reading/clientMail.js";
 import type * as lib_reading_documentClass from "../lib/reading/documentClass.js";
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_manifest from "../lib/reading/manifest.js";
@@ -566,6 +567,7 @@ declare const fullApi: ApiFromModules<{
   "lib/privilegeWords": typeof lib_privilegeWords;
   "lib/quotationsInDocuments": typeof lib_quotationsInDocuments;
   "lib/readUsage": typeof lib_readUsage;
+  "lib/reading/clientMail": typeof lib_reading_clientMail;
   "lib/reading/documentClass": typeof lib_reading_documentClass;
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/manifest": typeof lib_reading_manifest;

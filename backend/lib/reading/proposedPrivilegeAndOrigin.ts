@@ -7,10 +7,18 @@ type Document = Doc<"documents">;
 
 const COURT_PAPER = /\b(?:in the|united states) [\w\s,]{0,80}court\b[\s\S]{0,600}\b(?:case|civil action|docket) no/i;
 
-/** What the words of a paper suggest about it. Somebody of the firm confirms privilege and origin. */
-export function proposalsFor(document: Document, pages: readonly string[]): Partial<Document> {
+/**
+ * What the words of a paper suggest about it, and `ofMail` what the people of an e-mail do. Somebody of the firm confirms
+ * privilege and origin.
+ */
+export function proposalsFor(
+  document: Document,
+  pages: readonly string[],
+  ofMail: Document["privilegeFlag"],
+): Partial<Document> {
   const start = pages.slice(0, 2).join("\n").slice(0, 8000);
-  const privilege = privilegeIn(start);
+  const claimed = privilegeIn(start);
+  const privilege = claimed ?? ofMail;
   const isCourtPaper = !document.provenance && !document.proposedProvenance && COURT_PAPER.test(start);
   const origin = isCourtPaper ? "court_filing" : document.proposedProvenance;
   // Who wrote a paper is asked along with its privilege. What a court has is public; a firm's own paper may not be.
@@ -21,7 +29,7 @@ export function proposalsFor(document: Document, pages: readonly string[]): Part
     ...(flag &&
       !document.privilegeState && {
         privilegeFlag: flag,
-        privilegeConfidence: privilege && 0.9,
+        privilegeConfidence: privilege && (claimed ? 0.9 : 0.7),
         privilegeState: "proposed",
       }),
     ...(isCourtPaper && { proposedProvenance: "court_filing", provenanceConfidence: 0.7 }),
