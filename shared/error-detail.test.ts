@@ -10,6 +10,8 @@ test.each([
   ["EACCES: open /Users/annabel/Library/Application Support/Tolvo/Smith v. Jones", "EACCES: open <path>"],
   ["at read (/Users/ann/Smith v. Jones/a.js)", "at read (<path>"],
   ["no \\\\server\\Clients\\Ann Smith\\memo.pdf", "no <path>"],
+  ["EIO: scandir '/mnt/office/Smith v. Jones'", "EIO: scandir '<path>'"],
+  ["no /System/Volumes/Data/Users/ann/Smith v. Jones", "no <path>"],
   ["cannot read C:\\Users\\ann\\memo.pdf", "cannot read <path>"],
   [`refused ${jwt} here`, "refused <token> here"],
   ["GET HTTPS://files.example/a?b=c failed", "GET <url> failed"],

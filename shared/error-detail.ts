@@ -48,7 +48,8 @@ export function errorDetail(error: unknown, redact: string[] = []): string {
   return shorten(text, MAX - 1);
 }
 
-const ROOTS = String.raw`[A-Za-z]:\\|\\\\\w|\/(?:Users|home|private|var|tmp|Volumes)\/`;
+/** Also where other disks and the office's file server are mounted. */
+const ROOTS = String.raw`[A-Za-z]:\\|\\\\\w|\/(?:Users|home|private|var|tmp|Volumes|System\/Volumes|mnt|media|run|srv)\/`;
 
 /** Applied in this order: a token is named as one before the rule for long runs takes it. */
 const SCRUBBED: [RegExp, string][] = [
