@@ -1318,6 +1318,7 @@ test("a guest reads in no log what the firm had deleted before it let them in", 
     await guest.query(api.audit.listForMatter, log),
     await guest.query(api.audit.listForMatter, { ...log, olderThan: newest?._id }),
     await guest.query(api.home.activityAll, { organizationId: ownId }),
+    await guest.query(api.documents.listDeleted, { matterId }),
   ];
   for (const entries of [...read, await lead.query(api.audit.listForMatter, log)])
     expect(JSON.stringify(entries)).toContain("Exhibit list");

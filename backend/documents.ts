@@ -10,6 +10,7 @@ import { internal } from "./_generated/api";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
+  cameAsGuestAt,
   createReadable,
   currentUser,
   findLibrary,
@@ -74,6 +75,7 @@ const MAX_TITLE = 300;
 /** Whole folders are moved to Drafts, and what it leaves out stands nowhere else. */
 const MAX_DRAFTS = 4000;
 const FOLDER_STEP = 200;
+const MAX_DELETED = 1000;
 /** So many attempts to take the sound out of a recording have failed. */
 const SOUNDLESS_AFTER = 2;
 const SOUNDLESS = "Visual-only — no sound could be taken out of this recording.";
@@ -118,6 +120,25 @@ export const listLite = query({
     const page = await readable(ctx, matter, found.page);
     const mark = await markOwn(ctx, matter);
     return { ...found, page: await Promise.all(page.map((each) => mark(each, toLiteRow(each)))) };
+  },
+});
+
+/** The last that were deleted for good. Guests are told of what went since they came. */
+export const listDeleted = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }) => {
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const rows = ctx.db
+      .query("deletedDocuments")
+      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .order("desc");
+    const since = await cameAsGuestAt(ctx, matter._id);
+    const isReadable = await createReadable(ctx, matter);
+    const deleted = await createRowReader()(rows, MAX_DELETED);
+    return deleted
+      .filter(({ deletedId, deletedAt }) => deletedAt >= since && isReadable(deletedId))
+      .map(({ _id, _creationTime, matterId: _, deletedId, ...known }) => ({ deletedId, ...known }));
   },
 });
 

@@ -11,6 +11,7 @@ const documentId = v.id("documents");
 const userId = v.id("users");
 
 export const fileType = oneOf("pdf", "docx", "doc", "xlsx", "pptx", "image", "audio", "video", "eml", "msg", "other");
+const documentSource = oneOf("upload", "generated", "web_capture", "file_request");
 export const documentStatus = oneOf(
   "pending",
   "processing",
@@ -169,7 +170,7 @@ export const documents = {
     errorMessage: maybeText,
     /** Somebody decided that reading it is not worth the allowance. */
     isReadingDeclined: maybeFlag,
-    source: oneOf("upload", "generated", "web_capture", "file_request"),
+    source: documentSource,
     provenance: v.optional(provenance),
     proposedProvenance: v.optional(provenance),
     provenanceConfidence: maybeNumber,
@@ -367,6 +368,20 @@ export const documents = {
     byGuest: maybeFlag,
     wasLetter: maybeFlag,
   }).index("by_matter", ["matterId", "sourcePath"]),
+
+  /** What was deleted for good: an older reply that cites it must not open another file of that name. */
+  deletedDocuments: defineTable({
+    matterId,
+    deletedId: v.string(),
+    filename: v.string(),
+    relativePath: maybeText,
+    sourcePath: maybeText,
+    source: documentSource,
+    contentHash: maybeText,
+    byGuest: v.optional(v.literal(true)),
+    createdAt: v.number(),
+    deletedAt: v.number(),
+  }).index("by_matter", ["matterId"]),
 
   /** Every storage key that was given out, so that nobody registers a file that isn't theirs. */
   uploadTickets: defineTable({

@@ -1,13 +1,20 @@
 /** Which document of the matter a file name in a reply stands for, also when several documents have that name. */
+import { useQuery } from "convex/react";
+import type { FunctionReturnType } from "convex/server";
 import { useMemo } from "react";
+import { api as backend } from "../../../backend/_generated/api";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { useSteady } from "../../kit";
 import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
 import type { DocumentMap } from "../reply/citations";
 
-type MappedDoc = Pick<LiteDoc, "_id" | "filename" | "createdAt" | "source"> &
-  Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt" | "byGuest">>;
+type MappedDoc = Pick<LiteDoc, "filename" | "createdAt" | "source"> &
+  Partial<Pick<LiteDoc, "relativePath" | "sourcePath" | "archivedAt" | "byGuest">> & {
+    _id: string;
+    isDeleted?: boolean;
+  };
+type DeletedDoc = FunctionReturnType<typeof backend.documents.listDeleted>[number];
 
 /** Such a name may be taken when documents of one name are numbered: each has to keep its own. */
 const NUMBERED = / \(\d+\)(?:\.\w+)?$/;
@@ -34,6 +41,8 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
     holders.set(name, doc);
     ids.set(name, doc._id);
   }
+  const deleted = new Set(rows.filter(({ isDeleted }) => isDeleted).map(({ _id }) => _id));
+  if (deleted.size > 0) Object.assign(ids, { deleted });
   if (alike.size === 0) return ids;
   const kept = rows.filter((doc) => !doc.archivedAt && (alike.has(doc) || NUMBERED.test(doc.filename)));
   for (const { _id, filename, sourcePath } of kept.filter(({ source }) => source === "generated")) {
@@ -66,20 +75,39 @@ function earlierNames(rows: readonly MappedDoc[], alike: ReadonlySet<MappedDoc>,
   };
 }
 
+/** What was deleted is like put aside for ever, except where somebody has added the same file again. */
+export function withDeleted(rows: readonly LiteDoc[], deleted: readonly DeletedDoc[]): readonly MappedDoc[] {
+  const keyOf = ({ filename, contentHash }: { filename: string; contentHash?: string | undefined }) =>
+    contentHash && `${contentHash} ${normalizeFilename(filename)}`;
+  const held = new Set(rows.map(keyOf));
+  const gone = deleted.filter((doc) => !keyOf(doc) || !held.has(keyOf(doc)));
+  const aside = gone.map(({ deletedId, deletedAt, ...doc }) => ({
+    ...doc,
+    _id: deletedId,
+    archivedAt: deletedAt,
+    isDeleted: true,
+  }));
+  return aside.length > 0 ? [...rows, ...aside] : rows;
+}
+
 /** The document that holds a paper which a reply has written. */
-export const findPaper = (
+export function findPaper(
   { path, filename }: { path?: string; filename: string },
   documents: DocumentMap,
-): string | undefined =>
-  [path ?? filename, filename, baseName(filename)]
+): string | undefined {
+  const found = [path ?? filename, filename, baseName(filename)]
     .map((name) => documents.get(normalizeFilename(name)))
     .find((documentId) => documentId !== undefined);
+  return found !== undefined && documents.deleted?.has(found) ? undefined : found;
+}
 
 /** The same map while only the states of documents change, because every reply is drawn again with a new one. */
 export function useDocumentMap(matterId: string): DocumentMap {
   const { rows } = useCorpusLite(matterId);
-  const map = useMemo(() => documentMap(rows ?? []), [rows]);
+  const deleted = useQuery(backend.documents.listDeleted, { matterId });
+  const map = useMemo(() => documentMap(withDeleted(rows ?? [], deleted ?? [])), [rows, deleted]);
   return useSteady(map, (before, after) => {
-    return before.size === after.size && [...after].every(([name, id]) => before.get(name) === id);
+    const isSame = before.size === after.size && before.deleted?.size === after.deleted?.size;
+    return isSame && [...after].every(([name, id]) => before.get(name) === id);
   });
 }

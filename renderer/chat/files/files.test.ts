@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { fileTypeBadge } from "../../kit/file-type-icon";
-import { documentMap } from "./document-map";
+import { documentMap, findPaper, withDeleted } from "./document-map";
 import { findLocalGenerated, localDocState } from "./local-docs";
 
 test.each([
@@ -99,4 +99,33 @@ test("a reply means the documents that had the names when it was written", () =>
   // Replies are drawn again only with other names.
   expect(names.asOf?.(10)).toBe(names.asOf?.(11));
   expect(names.asOf?.(30)).toBe(names);
+});
+
+test("a reply that cites a deleted file opens no other of its name, only the same one that came back", () => {
+  const file = (_id: string, filename: string, contentHash: string) => doc(_id, filename, { contentHash }) as never;
+  const gone = (deletedId: string, filename: string, contentHash: string) => ({
+    deletedId,
+    filename,
+    contentHash,
+    source: "upload" as const,
+    createdAt: Number(deletedId),
+    deletedAt: 20,
+  });
+  const names = documentMap(
+    withDeleted(
+      [file("2", "Report.pdf", "b"), file("25", "Lease.pdf", "new"), file("26", "Deed.pdf", "same")],
+      [
+        gone("1", "Report.pdf", "a"),
+        gone("3", "Lease.pdf", "old"),
+        gone("4", "Deed.pdf", "same"),
+        gone("5", "Will.pdf", "w"),
+      ],
+    ),
+  );
+  const cited = ["sourcesreport.pdf", "sourcesreport2.pdf", "lease.pdf", "deed.pdf", "will.pdf"];
+  const meant = (time: number) => cited.map((name) => (names.asOf?.(time) ?? names).get(name));
+  expect(meant(10)).toEqual(["1", "2", "3", "26", "5"]);
+  expect(meant(30)).toEqual(["2", undefined, "25", "26", "5"]);
+  // A paper's card says by itself that the paper isn't there any more.
+  expect(findPaper({ filename: "Will.pdf" }, names)).toBeUndefined();
 });

@@ -11,8 +11,14 @@ import { baseName, normalizeFilename } from "../../../shared/file-names";
 import type { Span } from "../../../shared/legal/citations/citation";
 import type { Change, Passage } from "./passage";
 
-/** From the normalised file name to the document's id. `asOf` tells for whom the names stood at an earlier time. */
-export type DocumentMap = ReadonlyMap<string, string> & { asOf?: (time: number) => DocumentMap };
+/**
+ * From the normalised file name to the document's id. `asOf` tells for whom the names stood at an earlier time, `deleted`
+ * which of them are gone for good: whoever opens one is told so.
+ */
+export type DocumentMap = ReadonlyMap<string, string> & {
+  asOf?: (time: number) => DocumentMap;
+  deleted?: ReadonlySet<string>;
+};
 
 const QUOTE_BEFORE = /["“]([^"“”\r\n]{12,300})["”][.,;:]?[ \t\u00a0—–-]*$/;
 const PAGE_OR_TIME_AT_END = /\s+(?:p\.?p?\.?\s*\d+(?:\s*[-–]\s*\d+)?|@\s*[\d:]+)$/i;
