@@ -56,7 +56,7 @@ export function CutOffNotice(props: {
     >
       <strong className="font-semibold">{missingLine(missing)}</strong>{" "}
       <span className="text-soft">
-        The upload was cut off. Choose {hasFolder ? "the folder" : "them"} again, and only what is missing is sent.
+        The upload didn’t finish. Choose {hasFolder ? "the folder" : "them"} again, and only what is missing is sent.
       </span>
     </Strip>
   );
