@@ -9,12 +9,10 @@ app.setPath("userData", process.env.TOLVO_USER_DATA);
 if (app.requestSingleInstanceLock()) void app.whenReady();
 // Nothing else may keep the program alive yet.
 const waiting = setInterval(() => {}, 60_000);
-process.once("message", async (addresses) => {
+process.once("message", (addresses) => {
   Object.assign(process.env, addresses);
   clearInterval(waiting);
-  // Node loads what `fetch` stands on at its first use, which else is when the page asks for its first files.
-  void globalThis.Response;
   // Named by a variable, because the type check runs without a build.
   const application = "../out/bootstrap/bootstrap.js";
-  await import(application);
+  require(application);
 });

@@ -57,13 +57,12 @@ const APPLICATION = {
         "disk-thread": "main/workspace/intake/disk-thread.ts",
         "wake-word-worker": "main/voice/wake/listener.ts",
       },
-      "cjs",
       !isPackaged,
     ),
   // Apart from the main module, and free of packages: it has to work when an update has broken both.
   bootstrap: (out) => forNode(`${out}bootstrap`, { bootstrap: "main/shell/bootstrap/bootstrap.ts" }),
   // A sandboxed preload script is one classic file.
-  preload: (out) => forNode(`${out}preload`, { preload: "bridge/preload.ts" }, "cjs"),
+  preload: (out) => forNode(`${out}preload`, { preload: "bridge/preload.ts" }),
 };
 
 /** What plays the rest of the world on one machine; no part of it is ever packaged. */
@@ -78,11 +77,10 @@ const LOCAL = {
         "storage-thread": "local/services/storage/storage-thread.ts",
         "word-thread": "local/services/texts/word/word-thread.ts",
       },
-      "cjs",
       true,
     ),
   // Found as `electron` by everything in `out/`, unless real Electron loads it.
-  shell: (out) => forNode(`${out}node_modules/electron`, { index: "local/shell/index.ts" }, "cjs"),
+  shell: (out) => forNode(`${out}node_modules/electron`, { index: "local/shell/index.ts" }),
   "shell-page": (out) => ({
     build: {
       outDir: `${out}shell-page`,
@@ -176,12 +174,12 @@ const WHOLE_PACKAGES = [
 ];
 
 /**
- * Large programs are built as "cjs", whose compiled form Node can keep from one start to the next.
- * @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format
+ * As "cjs", whose compiled form Node can keep from one start to the next, and which it needn't search for exports.
+ * @param {string} outDir @param {Record<string, string>} input
  */
-function forNode(outDir, input, format = "es", sourcemap = false) {
+function forNode(outDir, input, sourcemap = false) {
   return {
-    plugins: [moduleKind(format === "cjs" ? "commonjs" : "module")],
+    plugins: [moduleKind()],
     // A start would read the other packages' hundreds of files one by one.
     ssr: { noExternal: /** @type {const} */ (true), external: WHOLE_PACKAGES },
     build: {
@@ -196,7 +194,7 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
         checks: { moduleLevelDirective: false },
         input: Object.fromEntries(Object.entries(input).map(([name, path]) => [name, `${root}${path}`])),
         output: {
-          format,
+          format: /** @type {const} */ ("cjs"),
           entryFileNames: "[name].js",
           chunkFileNames: "[name]-[hash].js",
           // A program that is loaded in its compiled form has no `import()`.
@@ -210,11 +208,10 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
 
 /**
  * Tells Node how to read the files of a folder.
- * @param {"commonjs" | "module"} type
  * @returns {import("vite").Plugin}
  */
-function moduleKind(type) {
-  const source = `${JSON.stringify({ type })}\n`;
+function moduleKind() {
+  const source = `${JSON.stringify({ type: "commonjs" })}\n`;
   return {
     name: "module-kind",
     generateBundle() {

@@ -63,6 +63,8 @@ export async function startHost(options: {
     port: process.argv.find((argument) => argument.startsWith("--remote-debugging-port=")),
   });
   void browser.send("Target.setDiscoverTargets", { discover: true });
+  // Node loads what `fetch` stands on at its first use. Now there is time, until the browser answers.
+  void globalThis.Response;
   // Its jar takes a moment to open; only a page of ours has to wait for that.
   const hasCookie = browser.send("Storage.setCookies", {
     cookies: [{ ...server.cookie, url: server.origin, httpOnly: true, sameSite: "Strict" }],

@@ -15,12 +15,11 @@ declare const __CRASH_REPORTS__: string;
 
 const FLUSH_LIMIT_MS = 500;
 
-// Not by `import`, which would first search the whole text for what it exports.
-const loadMain = async () => createRequire(import.meta.url)("../main/main.js");
-if (app.isPackaged) await loadGuarded();
-else await loadMain();
+const loadMain = () => createRequire(import.meta.url)("../main/main.js");
+if (app.isPackaged) loadGuarded();
+else loadMain();
 
-async function loadGuarded(): Promise<void> {
+function loadGuarded(): void {
   const recovery = createRecovery({
     isSmoke: process.argv.includes("--smoke"),
     platform: process.platform,
@@ -42,9 +41,12 @@ async function loadGuarded(): Promise<void> {
   const net = (error: unknown) => void recovery.onMainFailure(error);
   process.on("uncaughtException", net);
   process.on("unhandledRejection", net);
-  await loadMain().catch(net);
-  if (recovery.isRecovering()) return;
-  // Not waited for here: the shell is ready only after this module has loaded.
+  try {
+    loadMain();
+  } catch (error) {
+    net(error);
+    return;
+  }
   void app
     .whenReady()
     .catch(() => {})
