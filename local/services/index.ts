@@ -71,13 +71,14 @@ export async function startServices(options: {
         port: ports.gateway,
       }),
     );
+    // Loaded now, because the storage takes a moment longer.
+    const { startBackend } = await import("./backend");
     const storage = await storageStart;
     const addresses = { backend: door.url, gateway: gateway.url, web: web.url, storage: storage.url };
     // The server functions run in this process, some of them at once, and learn here what stands around them.
     Object.assign(globalThis, { [SERVICES_GLOBAL]: { ...addresses, storageKeys: storage.keys, gatewayKey } });
     // Into a new firm nobody may look before all of it is there.
     if (!isNew) onAddresses?.(addresses);
-    const { startBackend } = await import("./backend");
     const backend = keep(
       await startBackend({
         data: join(data, "backend"),

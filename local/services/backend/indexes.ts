@@ -34,24 +34,39 @@ export function createIndexes(tables: Record<string, IndexFields>) {
       return index;
     },
     /** Where the document stands in each index of its table. A table that left the schema has none. */
-    entries: (table: string, document: Document): IndexEntry[] =>
-      [...(byTable.get(table)?.values() ?? [])].map((index) => ({ index, key: index.keyOf(document) })),
+    entries(table: string, document: Document): IndexEntry[] {
+      const end = encodeKey([document._creationTime, document._id]);
+      return Array.from(byTable.get(table)?.values() ?? [], (index) => ({ index, key: index.keyOf(document, end) }));
+    },
   };
 }
 
 function createIndex(name: string, declared: string[]) {
-  const fields = name.endsWith(".by_id") ? declared : [...declared, "_creationTime", "_id"];
-  const paths = fields.map((field) => field.split("."));
+  const isById = name.endsWith(".by_id");
+  const paths = declared.map((field) => field.split("."));
   const keys = createOrderedKeys();
+  /** Put in order only when somebody asks: at a start all keys there are come in, and most indexes wait long for a use. */
+  let added: string[] = [];
+  function inOrder() {
+    if (added.length > 0) {
+      for (const key of added.sort()) keys.set(key, undefined);
+      added = [];
+    }
+    return keys;
+  }
   return {
     name,
-    fields,
-    keyOf: (document: Document) => encodeKey(paths.map((path) => valueAt(document, path))),
-    add: (key: string) => keys.set(key, undefined),
-    remove: (key: string) => keys.delete(key),
+    fields: isById ? declared : [...declared, "_creationTime", "_id"],
+    /** `end` is what the keys of nearly all indexes end with: the document's creation time and id. */
+    keyOf(document: Document, end: string): string {
+      const key = encodeKey(paths.map((path) => valueAt(document, path)));
+      return isById ? key : key + end;
+    },
+    add: (key: string) => void added.push(key),
+    remove: (key: string) => void inOrder().delete(key),
     /** The keys of a range as they are now; writes made while somebody reads on don't show. */
     *keys(range: KeyRange, order: "asc" | "desc"): Generator<string> {
-      const snapshot = keys.clone();
+      const snapshot = inOrder().clone();
       const found = order === "asc" ? snapshot.keys(range.low) : descending(snapshot, range.high);
       for (const key of found) {
         if (!isWithin(key, range)) return;
