@@ -5,12 +5,13 @@ import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { homeOf, systemPrograms } from "./launch-environment";
-import { chooseShell, ROOT } from "./launch-shell";
+import { chooseShell, hooks, ROOT } from "./launch-shell";
 
 export async function runSelfTest(): Promise<never> {
   const home = mkdtempSync(join(tmpdir(), "tolvo-self-test-"));
-  const { program, args } = await chooseShell({ headless: true, debugging: false });
-  const child = spawn(program, [...args, "--smoke"], {
+  const { electron, args } = await chooseShell({ headless: true, debugging: false });
+  const onNode = [...hooks("for-built-programs", "end-with-parent", "shell/hook"), `${ROOT}out/bootstrap/bootstrap.js`];
+  const child = spawn(electron ?? process.execPath, [...(electron ? [] : onNode), ...args, "--smoke"], {
     cwd: ROOT,
     env: { ...homeOf(home, "home"), ...systemPrograms(), TOLVO_HEADLESS: "1" },
     stdio: ["ignore", "inherit", "inherit", "ipc"],

@@ -8,46 +8,29 @@ import { findBrowser } from "./shell/browser";
 export const ROOT = fileURLToPath(new URL("../..", import.meta.url));
 const FETCH_LIMIT_MS = 120_000;
 
-/** For Node, what our built programs need to load fast and to fail readably. */
-export const forBuiltPrograms = ["readable-errors", "keep-compiled"].flatMap((hook) => [
-  "--require",
-  `${ROOT}local/${hook}.cjs`,
-]);
+/** Node's options for files of `local/` that are loaded before the program itself. */
+export const hooks = (...names: string[]): string[] =>
+  names.flatMap((name) => ["--require", `${ROOT}local/${name}.cjs`]);
 
-/** The browser's debugging port is open to every account of this machine, so only a start that asks for it has one. */
+/** Electron's program, or none where an installed browser takes its place, and the arguments for either. */
 export async function chooseShell(options: {
   headless: boolean;
+  /** The browser's debugging port is open to every account of this machine, so only a start that asks for it has one. */
   debugging: boolean;
-  /** Whether the application may open its browser before it is sent the addresses of the services. */
-  early?: boolean;
-}): Promise<{ program: string; args: string[]; waitsForServices: boolean }> {
-  const { headless, debugging, early = false } = options;
-  const hooks = ["end-with-parent.cjs", "shell/hook.cjs", "tell-ready.cjs"].flatMap((hook) => [
-    "--require",
-    `${ROOT}local/${hook}`,
-  ]);
-  const port = debugging ? ["--remote-debugging-port=0"] : [];
+}): Promise<{ electron: string | undefined; args: string[] }> {
+  const port = options.debugging ? ["--remote-debugging-port=0"] : [];
   const wanted = process.env.TOLVO_SHELL;
   if (wanted && wanted !== "electron" && wanted !== "browser") {
     throw new Error(`TOLVO_SHELL is "electron" or "browser", not "${wanted}".`);
   }
-  const electron =
-    wanted === "browser" || (headless && wanted !== "electron") ? undefined : findElectron(wanted === "electron");
+  const isBrowser = wanted === "browser" || (options.headless && wanted !== "electron");
+  const electron = isBrowser ? undefined : findElectron(wanted === "electron");
   if (!electron) {
     findBrowser(); // a missing one is said here in a sentence, not by the shell's crash
-    return {
-      program: process.execPath,
-      args: [
-        ...forBuiltPrograms,
-        ...hooks,
-        ROOT + (early ? "local/open-browser-early.cjs" : "out/bootstrap/bootstrap.js"),
-        ...port,
-      ],
-      waitsForServices: early,
-    };
+    return { electron, args: port };
   }
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  return { program: electron, args: [...hooks, ...port, ...asRoot, ROOT], waitsForServices: false };
+  return { electron, args: [...hooks("end-with-parent", "tell-ready"), ...port, ...asRoot, ROOT] };
 }
 
 /** The program's path; fetched when it was never tried before, or when it is asked for by name. */

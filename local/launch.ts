@@ -2,7 +2,7 @@
  * Starts everything that runs on one machine: the local services, then the application on them. Whatever is
  * started here ends with this process, however it ends.
  */
-import { type ChildProcess, fork, spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
@@ -10,16 +10,18 @@ import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/service-addresses";
 import { homeOf, personsHome, privateFolder, systemPrograms } from "./launch-environment";
 import { runSelfTest } from "./launch-self-test";
-import { chooseShell, forBuiltPrograms, ROOT } from "./launch-shell";
+import { chooseShell, ROOT } from "./launch-shell";
 import { isAlive } from "./shell/alive";
 
 const FIRST_ATTORNEY = "attorney@firm.example";
 const STOP_WAIT_MS = 5_000;
 const READY_LIMIT_MS = 120_000;
 
+/** They have begun, and wait to be told what they run (see `program-to-come.cjs`). */
+type Programs = { services: ChildProcess; desktop: ChildProcess };
 type Options = { data: string; joins: boolean; headless: boolean; signIn: string | undefined; links: string[] };
 
-export async function launch(args: string[]): Promise<void> {
+export async function launch(args: string[], programs: Programs): Promise<void> {
   if (args.includes("--smoke")) return runSelfTest();
   const children: ChildProcess[] = [];
   const stop = stopOnce(children);
@@ -31,14 +33,20 @@ export async function launch(args: string[]): Promise<void> {
     mkdirSync(options.data, { recursive: true, mode: 0o700 });
     const running = await findRunning(options.data);
     if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
+    if (running) programs.services.kill();
     const services = running
       ? { addresses: Promise.resolve(running), started: Promise.resolve() }
-      : startServices(options.data, children);
+      : startServices(options.data, programs.services, children);
     // The window opens meanwhile, and ends when one of these fails.
     const checks = Promise.all([services.started, checkStart(services, options.signIn)]);
     checks.catch(() => {}); // heard of below
 
-    const { child, ready } = await startDesktop(options, services.addresses.then(addressVariables), children);
+    const { child, ready } = await startDesktop(
+      options,
+      services.addresses.then(addressVariables),
+      programs.desktop,
+      children,
+    );
     const whenUsable = ready.then((isUsable) => {
       if (isUsable) child.once("exit", (code) => void stop(code ?? 0));
       return isUsable;
@@ -124,13 +132,15 @@ async function requirePerson(email: string, web: string): Promise<void> {
   if (answer.status === 404) throw new Error(((await answer.json()) as { error: string }).error);
 }
 
+function run(program: ChildProcess, file: string, env: NodeJS.ProcessEnv, args: string[]): void {
+  program.send({ file, env, args });
+}
+
 /** Their addresses are known before they have all started: whoever calls until then waits for the answer. */
-function startServices(data: string, children: ChildProcess[]): Services {
-  const child = fork(join(import.meta.dirname, "services.js"), [privateFolder(data, "services")], {
-    // Files on their way to the disk must not keep the records from theirs.
-    env: { ...homeOf(data, "home"), UV_THREADPOOL_SIZE: "16" },
-    execArgv: forBuiltPrograms,
-  });
+function startServices(data: string, child: ChildProcess, children: ChildProcess[]): Services {
+  // Files on their way to the disk must not keep the records from theirs.
+  const env = { ...homeOf(data, "home"), UV_THREADPOOL_SIZE: "16" };
+  run(child, join(import.meta.dirname, "services.js"), env, [privateFolder(data, "services")]);
   children.push(child);
   const hear = (isMeant: (message: unknown) => boolean) =>
     new Promise<unknown>((done, fail) => {
@@ -157,7 +167,12 @@ const addressVariables = (addresses: ServiceAddresses): Record<string, string> =
   );
 
 /** `services` are the variables that tell where they are. */
-async function startDesktop(options: Options, services: Promise<Record<string, string>>, children: ChildProcess[]) {
+async function startDesktop(
+  options: Options,
+  services: Promise<Record<string, string>>,
+  program: ChildProcess,
+  children: ChildProcess[],
+) {
   const headless =
     options.headless || (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
   if (headless && !options.headless) {
@@ -175,16 +190,16 @@ async function startDesktop(options: Options, services: Promise<Record<string, s
     ...(headless ? { TOLVO_HEADLESS: "1" } : {}),
     ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
   };
-  const { program, args, waitsForServices } = await chooseShell({
-    headless,
-    debugging: options.headless,
-    early: true,
-  });
-  const child = spawn(program, [...args, ...options.links], {
-    cwd: ROOT,
-    env: waitsForServices ? env : { ...env, ...(await services) },
-    stdio: ["ignore", "inherit", "pipe", "ipc"],
-  });
+  const { electron, args } = await chooseShell({ headless, debugging: options.headless });
+  const child = electron
+    ? spawn(electron, [...args, ...options.links], {
+        cwd: ROOT,
+        env: { ...env, ...(await services) },
+        stdio: ["ignore", "inherit", "pipe", "ipc"],
+      })
+    : program;
+  if (electron) program.kill();
+  else run(program, join(ROOT, "local/open-browser-early.cjs"), env, [...args, ...options.links]);
   children.push(child);
   const debugging = new Promise<void>((done) => {
     if (!options.headless) done();
@@ -206,7 +221,7 @@ async function startDesktop(options: Options, services: Promise<Record<string, s
     child.once("error", fail);
     child.once("exit", () => finish(false));
   });
-  if (waitsForServices) child.send(await services);
+  if (!electron) child.send(await services);
   return { child, ready };
 }
 

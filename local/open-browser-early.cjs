@@ -2,6 +2,7 @@
  * Begins the application on the stand-in shell: the browser opens while the services still start, and the application
  * itself when the launcher has sent it their addresses.
  */
+require("./tell-ready.cjs");
 const { app } = require("electron");
 
 app.setPath("userData", process.env.TOLVO_USER_DATA);
