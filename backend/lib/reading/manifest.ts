@@ -1,4 +1,6 @@
 /** Describes a paper by its own first words: its kind, its day and a summary. */
+import { shortenAtWord } from "../../../shared/cut-text";
+import { endsSentence } from "../../../shared/legal/sentence-ends";
 import { documentClassOf } from "./documentClass";
 import { ownDate } from "./ownDate";
 
@@ -21,6 +23,10 @@ function beginningOf(text: string): string {
   const plain = text.replace(/\s+/g, " ").trim();
   if (plain.length <= MAX_SUMMARY_LENGTH) return plain;
   const cut = plain.slice(0, MAX_SUMMARY_LENGTH);
-  const sentence = cut.lastIndexOf(". ");
-  return sentence > MAX_SUMMARY_LENGTH / 3 ? cut.slice(0, sentence + 1) : `${cut.slice(0, cut.lastIndexOf(" "))}…`;
+  // Neither the initial of a name nor the number of a paragraph ends a sentence.
+  const last = Array.from(cut.matchAll(/\S+(?= )/g)).findLast(
+    ([word]) => endsSentence(word) && !/^\d{1,2}\.$/.test(word),
+  );
+  const end = last ? last.index + last[0].length : 0;
+  return end > MAX_SUMMARY_LENGTH / 3 ? cut.slice(0, end) : shortenAtWord(plain, MAX_SUMMARY_LENGTH);
 }
