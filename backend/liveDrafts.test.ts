@@ -25,15 +25,19 @@ let built: PaperSpec[];
 let wordFile: Uint8Array<ArrayBuffer> | undefined;
 /** What is read of any file. */
 let text: string;
+/** Answers for a Word file that is read with what is known of the version before it. */
+let readWithEarlier: ((earlier: object) => object) | undefined;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
   [failures, built, whileBuilding, wordFile, text] = [[], [], undefined, undefined, "Words"];
+  readWithEarlier = undefined;
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
   vi.stubGlobal("fetch", async (address: string, { body }: { body?: string } = {}) => {
     if (address.endsWith("/local/word-layout")) return Response.json(null);
     if (address.endsWith("/local/word-paper")) {
+      if (readWithEarlier) return Response.json({ ok: true, paper: readWithEarlier(JSON.parse(body ?? "")) });
       return Response.json(wordFile ? wordToPaper(wordFile.buffer) : { ok: false, reasons: [] });
     }
     if (address.endsWith("/local/build-paper")) {
@@ -325,6 +329,27 @@ test("versions from elsewhere come into the draft, as proposals where people are
   await submit("lead", new Transform(await read()).delete(size - 2, size - 1).steps);
   expect(await state()).toMatchObject({ unsavedEdits: true });
   expect(await textOf()).toEqual(["Changed in Word."]);
+});
+
+test("a court paper that was changed in Word is read with what was known of it before, and keeps its court", async () => {
+  const { backend, as, documentId, generate, textOf, versions } = await openDraft("Text.");
+  const court = { id: "fl-trial", font: "Arial", fontSizePt: 14, lineSpacing: 2 };
+  await generate({ draftStructure: { spec: specOf("Built."), court } });
+  for (const _ of ["saved in Word", "saved again"]) {
+    vi.setSystemTime(Date.now() + 5000);
+    await generate({ byPerson: true });
+  }
+  const builtId = (await versions())[2]?._id as Id<"documentVersions">;
+  const earlierKey = (await backend.run((ctx) => ctx.db.get(builtId)))?.storageKey;
+  vi.setSystemTime(Date.now() + 5000);
+  readWithEarlier = (earlier) => {
+    expect(earlier).toMatchObject({ earlierKey, earlierSpec: specOf("Built.") });
+    return JSON.parse(specOf("Built. Changed."));
+  };
+  await as("lead").action(api.liveDraftsNode.importForEditing, { documentId });
+  expect(await textOf()).toEqual(["MOTION", "Built. Changed."]);
+  const newest = await backend.run((ctx) => ctx.db.query("editorStructures").order("desc").first());
+  expect(newest?.court).toEqual(court);
 });
 
 test("a Word file that is changed in place is read again with each version made elsewhere", async () => {

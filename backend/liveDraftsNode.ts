@@ -7,7 +7,6 @@ import { requireRecord } from "./access";
 import { latestVersion } from "./lib/documentVersions";
 import { isDraft } from "./lib/drafts/draftState";
 import { currentPaper, findDraft, isTooLarge, saveSnapshot, wholeDocOf } from "./lib/drafts/draftSteps";
-import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import {
   addEdited,
@@ -17,10 +16,10 @@ import {
   saveEdited,
   takeEdited,
 } from "./lib/drafts/saveVersion";
-import { takeReading } from "./lib/drafts/wordReadings";
+import { fileToRead, saveReading, takeReading } from "./lib/drafts/wordReadings";
 import { deleteFiles } from "./lib/erase";
 import { invalid } from "./lib/errors";
-import { readAsPaper } from "./lib/word/wordService";
+import { type FileToRead, readAsPaper } from "./lib/word/wordService";
 
 const ofDocument = { documentId: v.id("documents") };
 
@@ -30,6 +29,7 @@ const TOO_LARGE = {
   reasons: ["Edit the Word file instead."],
 };
 
+type Newest = { versionId: Id<"documentVersions">; file: FileToRead };
 type Opened = { ok: true } | { ok: false; message: string; reasons?: string[] };
 
 export const openForEditing = action({
@@ -68,8 +68,8 @@ export const open = internalMutation({
 export const importForEditing = action({
   args: ofDocument,
   handler: async (ctx, args): Promise<Opened> => {
-    const { storageKey, versionId } = await ctx.runMutation(internal.liveDraftsNode.beginImport, args);
-    const read = await readAsPaper(storageKey);
+    const { file, versionId } = await ctx.runMutation(internal.liveDraftsNode.beginImport, args);
+    const read = await readAsPaper(file);
     if (!read.ok)
       return {
         ok: false,
@@ -82,11 +82,10 @@ export const importForEditing = action({
 
 export const beginImport = internalMutation({
   args: ofDocument,
-  handler: async (ctx, { documentId }): Promise<{ storageKey: string; versionId: Id<"documentVersions"> }> => {
+  handler: async (ctx, { documentId }): Promise<Newest> => {
     const document = await requireRecord(ctx, "contribute", documentId);
-    const version = await latestVersion(ctx, documentId);
-    if (!version || !isDraft(document)) return invalid("Only Word drafts can be edited here.");
-    return { storageKey: version.storageKey, versionId: version._id };
+    const newest = await fileToRead(ctx, documentId);
+    return newest && isDraft(document) ? newest : invalid("Only Word drafts can be edited here.");
   },
 });
 
@@ -96,7 +95,7 @@ export const finishImport = internalMutation({
     const { documentId } = await requireRecord(ctx, "contribute", versionId);
     const isCurrent = (await latestVersion(ctx, documentId))?._id === versionId;
     if (!isCurrent) return { ok: false, message: "A newer version has come meanwhile. Try again." };
-    if (await saveStructure(ctx, documentId, { spec })) {
+    if (await saveReading(ctx, documentId, spec)) {
       // A draft that is open with an earlier text takes it in.
       await receiveExternal(ctx, documentId);
       return { ok: true };
@@ -111,7 +110,7 @@ export const readWordFile = internalAction({
   handler: async (ctx, args): Promise<void> => {
     const newest = await ctx.runQuery(internal.liveDraftsNode.newestFile, args);
     if (!newest) return;
-    const read = await readAsPaper(newest.storageKey);
+    const read = await readAsPaper(newest.file);
     const spec = read.ok ? JSON.stringify(read.paper) : undefined;
     await ctx.runMutation(internal.liveDraftsNode.finishReading, { ...args, versionId: newest.versionId, spec });
   },
@@ -119,10 +118,7 @@ export const readWordFile = internalAction({
 
 export const newestFile = internalQuery({
   args: ofDocument,
-  handler: async (ctx, { documentId }): Promise<{ storageKey: string; versionId: Id<"documentVersions"> } | null> => {
-    const version = await latestVersion(ctx, documentId);
-    return version ? { storageKey: version.storageKey, versionId: version._id } : null;
-  },
+  handler: async (ctx, { documentId }): Promise<Newest | null> => (await fileToRead(ctx, documentId)) ?? null,
 });
 
 export const finishReading = internalMutation({

@@ -97,7 +97,7 @@ const lookThrough = (storageKey: string, { document: { docType }, signature, ass
 
 /** What in a court paper keeps it out of the editor, and would do so again if Tolvo built it anew. */
 async function findObstacles(storageKey: string): Promise<string[] | undefined> {
-  const read = await readAsPaper(storageKey);
+  const read = await readAsPaper({ storageKey, earlierKey: "", earlierSpec: "" });
   const lasting = read.ok ? [] : read.reasons.filter((reason) => reason !== COURT_UNKNOWN);
   return lasting.length > 0 ? lasting : undefined;
 }

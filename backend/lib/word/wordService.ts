@@ -30,9 +30,12 @@ export async function copyWithoutModel(storageKey: string, targetKey: string): P
   return answer ? answer.isCopied : invalid("This Word file is too large to be handed out. Ask for a PDF of it.");
 }
 
+/** `earlierKey` and `earlierSpec`: the last version that our builder has set; empty where there is none. */
+export type FileToRead = { storageKey: string; earlierKey: string; earlierSpec: string };
+
 /** In the form that the editor needs. */
-export const readAsPaper = async (storageKey: string): Promise<ReturnType<typeof wordToPaper>> =>
-  (await askAboutWord("word-paper", { storageKey })) ?? { ok: false, reasons: ["It is too long."] };
+export const readAsPaper = async (file: FileToRead): Promise<ReturnType<typeof wordToPaper>> =>
+  (await askAboutWord("word-paper", file)) ?? { ok: false, reasons: ["It is too long."] };
 
 type Question = {
   storageKey: string;

@@ -51,7 +51,8 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
   "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
   "/local/build-paper": buildPaper,
   "/local/word-html": (objects, { storageKey }) => readAsHtml(objects, storageKey),
-  "/local/word-paper": (objects, { storageKey }) => readAsPaper(objects, storageKey),
+  "/local/word-paper": (objects, { storageKey, earlierKey, earlierSpec }) =>
+    readAsPaper(objects, storageKey, earlierKey, earlierSpec),
   "/local/word-layout": (objects, { storageKey, earlierKey, ...question }) =>
     checkLayout(objects, storageKey, earlierKey, question),
   "/local/word-without-model": (objects, { storageKey, targetKey }) => copyWithoutModel(objects, storageKey, targetKey),

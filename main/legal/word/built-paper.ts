@@ -18,10 +18,13 @@ export type Payload = {
   court?: Record<string, unknown>;
 };
 
-/** Whether somebody has changed the file in Word since it was built, if only its look: built anew, it would lose that. */
+/**
+ * Whether somebody has changed a paper of our builder in Word since, if only its look: built anew, it would lose that. Word
+ * leaves out what the paper says of itself.
+ */
 export function isChangedInWord(bytes: Uint8Array): boolean {
   const parts = openWordFile(bytes);
-  const { body } = readPayload(parts) ?? {};
+  const { body } = readPayload(parts) ?? { body: "" };
   return typeof body === "string" && body !== sha256(parts?.text(DOCUMENT) ?? "");
 }
 

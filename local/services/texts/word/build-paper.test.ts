@@ -4,9 +4,10 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { strFromU8, unzipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { buildPaper } from "../../../../backend/lib/reading/readingService";
+import { readAsPaper } from "../../../../backend/lib/word/wordService";
 import { openWordFile, withTexts } from "../../../../main/legal/word/docx-parts";
 import { currentEditorStructure } from "../../../../main/legal/word/editor-structure";
 import { docToPaper, paperToDoc, readPaper } from "../../../../shared/editor/paper";
@@ -91,6 +92,37 @@ test("what somebody highlights in Word outlives the edits here, also those of th
 
   const untouched = await edit(built, (spec) => spec);
   expect(untouched.xml).toBe(original);
+});
+
+test("a court paper comes back from Word, which leaves out how it was built, and keeps what was done there", async () => {
+  const { objects } = storage;
+  const first = { spec: JSON.stringify(SPEC), earlierKey: "", earlierSpec: "" };
+  await buildPaper({ ...first, title: "Motion", targetKey: "built" });
+  const built = await buffer(objects.read("built"));
+  const inWord = async (key: string, bytes: Uint8Array, change: (xml: string) => string) => {
+    const { "customXml/tolvoStructure.xml": _, ...parts } = unzipSync(bytes);
+    const xml = strToU8(change(strFromU8(parts[DOCUMENT] ?? new Uint8Array())));
+    await objects.put(key, [zipSync({ ...parts, [DOCUMENT]: xml })], "docx");
+  };
+  const editAgain = async (key: string, earlierKey: string, earlierSpec: string, change: (spec: string) => string) => {
+    const read = await readAsPaper({ storageKey: key, earlierKey, earlierSpec });
+    if (!read.ok) throw new Error(read.reasons.join());
+    const [before, targetKey] = [JSON.stringify(read.paper), `${key} saved`];
+    const spec = change(before);
+    const request = { spec, title: "Motion", targetKey, earlierKey: key, earlierSpec: before };
+    expect((await buildPaper(request)).refusal).toBeUndefined();
+    const bytes = await buffer(objects.read(targetKey));
+    return { bytes, spec, targetKey, xml: openWordFile(bytes)?.text(DOCUMENT) ?? "" };
+  };
+  const marked = '<w:r><w:rPr><w:highlight w:val="yellow"/></w:rPr>';
+  await inWord("word", built, (xml) => xml.replace(/<w:r>(?=<w:t[^>]*>Rent)/, marked).replace("never", "hardly ever"));
+  expect(await readAsPaper({ storageKey: "word", earlierKey: "", earlierSpec: "" })).toMatchObject({ ok: false });
+  const spec = currentEditorStructure(built)?.spec ?? "";
+  const once = await editAgain("word", "built", spec, (text) => text.replace("HARBOR FREIGHT", "HARBOR LINES"));
+  for (const words of ["w:highlight", "hardly ever", "HARBOR LINES"]) expect(once.xml).toContain(words);
+  await inWord("word again", once.bytes, (xml) => xml.replace("second fact", "last fact"));
+  const twice = await editAgain("word again", once.targetKey, once.spec, (text) => text.replace("ELENA", "ELLEN"));
+  for (const words of ["w:highlight", "HARBOR LINES", "last fact", "ELLEN"]) expect(twice.xml).toContain(words);
 });
 
 test("a paper is never built on a file that its structure names", async () => {

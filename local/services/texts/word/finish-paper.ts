@@ -91,7 +91,8 @@ function carryOver(earlier: Uint8Array, before: Uint8Array, after: Uint8Array): 
     const [old, now] = [before, after].map((built) => openWordFile(built)?.text ?? (() => undefined));
     const saved = saveEdits(old as PartText, now as PartText, textOf);
     const model = saved.ok && structureFor(after, saved.changed.get(DOCUMENT) ?? textOf(DOCUMENT) ?? "");
-    if (model) saved.changed.set(...model);
+    // Word has left the model out, and nothing in the file leads to one any more.
+    if (model && textOf(model[0]) !== undefined) saved.changed.set(...model);
     return saved;
   });
 }

@@ -11,8 +11,12 @@ import { workOnWord } from "./work-on-word";
 export const readAsHtml = (objects: Objects, key: string) =>
   unlessTooMuch(objects, key, "html", async () => workOnWord(key, "html", await bytesOf(objects, key)));
 
-export const readAsPaper = (objects: Objects, key: string) =>
-  unlessTooMuch(objects, key, "paper", async () => workOnWord(key, "paper", await bytesOf(objects, key)));
+/** `earlierKey`: the version before it that was made here; empty where there is none. */
+export const readAsPaper = (objects: Objects, key: string, earlierKey: string, spec: string) =>
+  unlessTooMuch(objects, key, "paper", async () => {
+    const before = earlierKey ? { file: await bytesOf(objects, earlierKey), spec } : undefined;
+    return workOnWord(key, "paper", await bytesOf(objects, key), before);
+  });
 
 /** `assistantsKey`: the assistant's own last version; empty where there is none. */
 export const checkLayout = (objects: Objects, key: string, assistantsKey: string, question: LayoutQuestion) =>

@@ -5,7 +5,11 @@ import { lintLayout, signedByPeople } from "../../../../backend/lib/word/layoutL
 import { openLetterhead } from "../../../../backend/lib/word/letterheadFile";
 import { readWordParts, writeOnLetterhead } from "../../../../backend/lib/word/wordFile";
 import { isChangedInWord, withoutModel } from "../../../../main/legal/word/built-paper";
+import { openWordFile } from "../../../../main/legal/word/docx-parts";
 import { loadsAsText } from "../../../../main/workspace/generated/loading-texts";
+import { readPaper } from "../../../../shared/editor/paper";
+import { DOCUMENT } from "../../../../shared/editor/word-file";
+import { lettersOfRecords } from "../../../../shared/editor/word-records";
 import { wordToPaper } from "../../../../shared/editor/word-to-paper";
 import { isOldOffice, loadsFromOutside } from "../../../../shared/outside-links";
 import { finishPaper } from "./finish-paper";
@@ -26,9 +30,15 @@ const LOADING: ReturnType<typeof lintLayout> = {
 
 export const WORD_WORK = {
   html: toHtml,
-  /** What the editor couldn't keep isn't even sent to it. */
-  paper(file: ArrayBuffer): ReturnType<typeof wordToPaper> {
-    const read = wordToPaper(file);
+  /**
+   * What the editor couldn't keep isn't even sent to it. `before`: the version that somebody has changed in Word, which
+   * leaves out of the file what our builder knew of it.
+   */
+  paper(file: ArrayBuffer, before?: { file: ArrayBuffer; spec: string }): ReturnType<typeof wordToPaper> {
+    const spec = before && readPaper(before.spec);
+    const records = spec && lettersOfRecords(openWordFile(new Uint8Array(before.file))?.text(DOCUMENT) ?? "");
+    const own = records && wordToPaper(file, { spec, records });
+    const read = own?.ok ? own : wordToPaper(file);
     const fits = !read.ok || fitsStructure(JSON.stringify(read.paper));
     return fits ? read : { ok: false, reasons: ["It is too long."] };
   },
