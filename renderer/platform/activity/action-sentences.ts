@@ -146,8 +146,8 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
     return `ran a conflict check — ${counted(hits, "hit")}${flag(m, "waived") ? ", waived" : ""}`;
   },
   "matter.conflict_reviewed": "reviewed a possible conflict",
-  "matter.joined": "joined this matter with others",
-  "matter.parted": "parted this matter from others",
+  "matter.joined": "connected this matter with others",
+  "matter.parted": "disconnected this matter from others",
   "matter.import_link": "linked the matter to its folder",
   "matter.export": "exported the matter",
   "matter.delete": "deleted the matter",
