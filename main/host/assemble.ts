@@ -42,6 +42,7 @@ export function assembleHost(
     checks,
     documents,
     upkeep,
+    leaveUnjoined,
     generated,
     docTypes,
     runningTurns,
@@ -145,6 +146,7 @@ export function assembleHost(
       return createSession(params, owner, sessions);
     },
     imports,
+    leaveUnjoined,
     earlierStored,
     questionBefore: (chatId, message) => withBackend((client) => questionBefore(client, chatId, message)),
     beat: (chatId) =>

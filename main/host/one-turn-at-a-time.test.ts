@@ -22,6 +22,7 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
     prompts,
     engine: {
       async *run(message): AsyncGenerator<QueryUpdate> {
+        seen.push(message);
         yield { type: "token", content: message };
         while (message === "long" && !abort.signal.aborted) await new Promise((done) => setTimeout(done, 1));
         const stopReason = abort.signal.aborted ? "User aborted" : "end_turn";
@@ -47,6 +48,8 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
 }
 
 const heard: [text: string, speaker?: string][] = [];
+/** What happened, in its order. */
+let seen: string[] = [];
 
 function setUp() {
   const count = (name: string, by: number) => (matterId: string | undefined) => {
@@ -65,6 +68,10 @@ function setUp() {
       if (readMs > 0) await new Promise((done) => setTimeout(done, readMs));
       return questionBefore;
     },
+    leaveUnjoined: async (matterId) => {
+      await new Promise((done) => setTimeout(done, 1));
+      seen.push(`left what is not joined to ${matterId}`);
+    },
     imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
     afterTurn: (turn) => ended.push(turn),
     beat: async () => beats++,
@@ -81,6 +88,7 @@ const ending = (updates: QueryUpdate[]) =>
 
 beforeEach(() => {
   questionBefore = undefined;
+  seen = [];
   readMs = 0;
   beats = 0;
   owner = { userId: "anna", orgId: "firm" };
@@ -102,6 +110,14 @@ test("a chat keeps its session and reads its prompt anew, until somebody else si
   await table.startTurn(turn("three"), () => undefined);
   expect(built).toHaveLength(2);
   expect(built[0]?.abort.signal.aborted).toBe(true);
+});
+
+test("before each turn, also of a chat that goes on, what is joined to the matter no longer is taken away", async () => {
+  const table = setUp();
+  for (const message of ["one", "two"]) await table.startTurn(turn(message), () => undefined);
+  expect(built).toHaveLength(1);
+  const left = "left what is not joined to m1";
+  expect(seen).toEqual([left, "one", left, "two"]);
 });
 
 test("a chat that was moved to a matter works there, and no longer in its user's own folder", async () => {

@@ -81,6 +81,7 @@ export function createTurnTable({
   createSession,
   currentOwner,
   imports,
+  leaveUnjoined,
   earlierStored,
   questionBefore,
   beat,
@@ -92,6 +93,8 @@ export function createTurnTable({
   createSession: (params: AgentStartParams, owner: SessionOwner | undefined) => Promise<AgentSession>;
   currentOwner: () => SessionOwner | undefined;
   imports: Pick<ImportGate, "waitForCorpusImports" | "isWaiting" | "cancel" | "clear">;
+  /** Takes away what lies here of other matters that may not be read along with this one any more. */
+  leaveUnjoined: (matterId: string) => Promise<void>;
   /** Waits until the backend holds what the chat's earlier turns have said: a new session reads it from there. */
   earlierStored: (chatId: string, turnId: string | undefined) => Promise<void>;
   /** What was asked in the chat before this message, by whomever; empty when nothing was. */
@@ -150,7 +153,9 @@ export function createTurnTable({
       prompt: startReading(reused.prompt.next, reportError),
       question: startReading(() => questionBefore(chatId, message), reportError),
     };
+    const left = matterId && startReading(async () => void (await leaveUnjoined(matterId)), reportError);
     const imported = matterId ? await imports.waitForCorpusImports(chatId, matterId, onUpdate, stop) : SETTLED;
+    if (left) await awaitPromptRead(left, stop, reportError);
     if (imported.reason === "cancelled" || stop.aborted) return undefined;
 
     if (reused && read) {

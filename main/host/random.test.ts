@@ -162,6 +162,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     currentOwner: owner,
     createSession: (params, sessionOwner) => createSession(params, sessionOwner, services),
     imports,
+    leaveUnjoined: async () => undefined,
     earlierStored: async () => undefined,
     questionBefore: async () => undefined,
     beat: async () => undefined,

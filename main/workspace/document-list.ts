@@ -7,6 +7,7 @@ import { withBackend } from "../account/backend";
 import { reportCaught } from "../shell/report";
 import { type CatalogDocument, type DocumentRow, type MatterFeeds, toCatalogDocument } from "./document-catalog";
 import type { DocumentBackend } from "./fetch-documents";
+import type { ListJoined } from "./mirror/leave-unjoined";
 import { drainPages, type Page } from "./stores/drain-pages";
 
 const ROWS_PER_PAGE = 150;
@@ -55,9 +56,15 @@ export async function findPaper(matterId: string, path: string) {
   return papers?.live.find(({ sourcePath }) => sourcePath === cleanRelPath(path));
 }
 
+export const listJoined: ListJoined = async (matterId) =>
+  (await withBackend((client) => joinedTo(client, matterId))) ?? null;
+
+const joinedTo = async (client: ConvexHttpClient, matterId: string) =>
+  (await client.query(api.relatedMattersAgent.list, { matterId })).map(({ matterId: id, name }) => ({ id, name }));
+
 async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<MatterFeeds["related"]> {
   const feeds: MatterFeeds["related"] = [];
-  for (const { matterId: id, name } of await client.query(api.relatedMattersAgent.list, { matterId })) {
+  for (const { id, name } of await joinedTo(client, matterId)) {
     const key = `${matterId}:${id}`;
     let known = relatedDocs.get(key);
     if (!known || performance.now() - known.at >= RELATED_TTL_MS) {

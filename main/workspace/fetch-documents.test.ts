@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { baseName } from "../../shared/file-names";
 import type { CatalogDocument, MatterFeeds } from "./document-catalog";
@@ -18,6 +18,7 @@ import { createMatterDocuments } from "./fetch-documents";
 import { hashBytes } from "./file-hash";
 import type { Fetch } from "./mirror/fetched-copy";
 import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
+import { createLeaveUnjoined } from "./mirror/leave-unjoined";
 import { createMatterTexts } from "./mirror/missing-texts";
 import { createOriginals } from "./mirror/originals-of-changed-copies";
 import { createWorkspaceRoots } from "./roots";
@@ -83,9 +84,17 @@ function setUp() {
     onFetched: () => undefined,
     reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
   });
+  const leaveUnjoined = createLeaveUnjoined({
+    catalogs: documents.catalogs,
+    listJoined: async () => feeds?.related.map(({ id, name }) => ({ id, name })) ?? null,
+    matterRoot: roots.matterWorkspaceRoot,
+    removeCopy: upkeep.removeCopy,
+    reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
+  });
   return {
     documents,
     upkeep,
+    leaveUnjoined,
     fetched,
     hydrate: documents.makeHydrator("m1"),
     hydrateText: documents.makeTextHydrator("m1"),
@@ -127,6 +136,25 @@ test("a document that was added a moment ago is found", async () => {
   feeds?.matter.push(row("n", "New.pdf"));
   clock += 6_000;
   expect(await hydrate("sources/New.pdf")).toEqual({ ok: true });
+});
+
+test("of a matter that is joined to this one no longer nothing is left, and nothing comes anew", async () => {
+  const { leaveUnjoined, hydrate, hydrateText, root } = setUp();
+  const [roof, estate] = ["Roof leak", "Estate"].map((name) => ({ id: name, name, docs: [row(name, "Memo.pdf")] }));
+  if (!feeds || !roof || !estate) throw new Error("Nothing to read.");
+  feeds.related = [roof, estate];
+  const pathOf = ({ name }: typeof roof) => `Related Matters/${name}/Memo.pdf`;
+  for (const matter of feeds.related) await Promise.all([hydrate(pathOf(matter)), hydrateText(pathOf(matter))]);
+  const left = () =>
+    readdirSync(root, { recursive: true, withFileTypes: true }).flatMap((entry) =>
+      entry.isFile() ? relative(root, join(entry.parentPath, entry.name)) : [],
+    );
+  await leaveUnjoined("m1");
+  expect(left()).toHaveLength(4);
+  feeds.related = [estate];
+  await leaveUnjoined("m1");
+  expect(left().sort()).toEqual([`.tolvo/text/${pathOf(estate)}.txt`, pathOf(estate)]);
+  expect([(await hydrate(pathOf(roof))).ok, (await hydrate(pathOf(estate))).ok]).toEqual([false, true]);
 });
 
 test("very many documents keep nobody waiting", async () => {

@@ -5,6 +5,7 @@ import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import type { WorkspaceEntry } from "../../bridge/records";
 import { handle, handleFrom } from "../shell/channels";
+import { reportError } from "../shell/report";
 import { workspaces } from ".";
 import { registerDeskHandlers } from "./desk/handlers";
 import { exportMatter } from "./export/export-matter";
@@ -15,8 +16,20 @@ import { writeFileInRoot } from "./safe-paths";
 const FIRST_BUDGET_PASS_MS = 30_000;
 
 export function registerFilesystemHandlers(): void {
-  const { roots, checks, documents, budget, people, upkeep, firmCopies, paperWriters, generated, watcher, sidecars } =
-    workspaces();
+  const {
+    roots,
+    checks,
+    documents,
+    budget,
+    people,
+    upkeep,
+    firmCopies,
+    paperWriters,
+    generated,
+    watcher,
+    sidecars,
+    leaveUnjoined,
+  } = workspaces();
   const { workspace } = channels;
   const window = {};
   /** The assistant's record of its own work leaves out what the window has written. */
@@ -57,6 +70,12 @@ export function registerFilesystemHandlers(): void {
   handle(workspace.deleteFile, (matterId, path, hash?) => removeFile(roots.resolveInWorkspace(matterId, path), hash));
   handle(workspace.removeCopy, upkeep.removeCopy);
 
+  async function leaveAllUnjoined(matterIds: readonly string[]): Promise<void> {
+    for (const matterId of matterIds) {
+      await leaveUnjoined(matterId).catch((error) => reportError("corpus-prune", error, { matterId }));
+    }
+  }
+
   const viewers = createViewers(async (matterId) => {
     // Last what takes a while: the matter may be opened again meanwhile.
     sidecars.stop(matterId);
@@ -96,7 +115,10 @@ export function registerFilesystemHandlers(): void {
 
   handle(workspace.listLocalMatterIds, async () => {
     await budget.markReclaimSweep();
-    return budget.listLocalMatterIds();
+    const matterIds = budget.listLocalMatterIds();
+    // What this person has lost may also lie with matters that it was joined to.
+    void leaveAllUnjoined(matterIds);
+    return matterIds;
   });
   handle(workspace.mirrorStats, budget.stats);
   handle(workspace.reclaimMatter, (matterId, isErased = false) =>

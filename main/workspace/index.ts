@@ -12,7 +12,7 @@ import { reportSourceHealth } from "../legal/paper-checks/source-alerts";
 import { citationDeps, citationReports } from "../legal/sources";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
-import { documentBackend, findPaper } from "./document-list";
+import { documentBackend, findPaper, listJoined } from "./document-list";
 import { createMatterDocuments } from "./fetch-documents";
 import { deliveryChecks } from "./generated/delivery-checks";
 import { createDeliveryGate } from "./generated/delivery-gate";
@@ -27,6 +27,7 @@ import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/disk-budget";
 import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
+import { createLeaveUnjoined } from "./mirror/leave-unjoined";
 import { createMatterTexts } from "./mirror/missing-texts";
 import { createOriginals } from "./mirror/originals-of-changed-copies";
 import { createMatterPeople } from "./mirror/people-of-this-computer";
@@ -84,6 +85,9 @@ function make() {
     readFetches: budget.readFetches,
     onFetched: budget.recordAccess,
   });
+  const { removeCopy } = upkeep;
+  const { catalogs } = documents;
+  const leaveUnjoined = createLeaveUnjoined({ catalogs, listJoined, matterRoot, removeCopy, reportCaught });
 
   const findOriginals = createOriginals({ documents, matterRoot });
   const textsOf = createMatterTexts({ documents, matterRoot, reportError });
@@ -201,6 +205,7 @@ function make() {
     textsOf,
     findOriginals,
     upkeep,
+    leaveUnjoined,
     docTypes,
     turns,
     desk,

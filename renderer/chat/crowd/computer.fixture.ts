@@ -52,6 +52,7 @@ export function startComputer(server: Server, person: Person, chance: Chance) {
       return createSession({ matterId, owner, fenceNonce, history: await history });
     },
     imports: { waitForCorpusImports: async () => SETTLED, isWaiting: () => false, cancel() {}, clear() {} },
+    leaveUnjoined: async () => undefined,
     earlierStored: kept.othersStored,
     questionBefore: (chatId, message) => questionBefore(client, chatId, message),
     beat: (chatId) => server.change(person, api.chats.heartbeatStreaming, { chatId }),

@@ -1,0 +1,65 @@
+/**
+ * Takes away what was fetched of matters that are joined to this one no longer, or closed to the user by now: the
+ * assistant would go on writing it into this one's chats.
+ */
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { foldSegment } from "../../../shared/disk-file-names";
+import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { RELATED_MATTERS_DIR, relatedMatterFolders, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import type { MatterDocuments } from "../fetch-documents";
+import { walkFiles } from "../files-on-disk";
+import { removeFolderInRoot } from "../safe-paths";
+import type { createMirrorUpkeep } from "./keep-folder-in-step";
+
+const PLACES = [RELATED_MATTERS_DIR, `${TOLVO_TEXT_DIR}/${RELATED_MATTERS_DIR}`];
+
+/** The matters whose documents the user may read along with this one's just now; null when nobody is signed in. */
+export type ListJoined = (matterId: string) => Promise<{ id: string; name: string }[] | null>;
+
+export function createLeaveUnjoined({
+  catalogs,
+  listJoined,
+  matterRoot,
+  removeCopy,
+  reportCaught,
+}: Pick<MatterDocuments, "catalogs"> &
+  Pick<ReturnType<typeof createMirrorUpkeep>, "removeCopy"> & {
+    listJoined: ListJoined;
+    matterRoot: (matterId: string) => string;
+    reportCaught: ReportCaught;
+  }) {
+  /** Which matters each was joined to when somebody last asked. */
+  const joinedBefore = new Map<string, string>();
+
+  return async (matterId: string): Promise<void> => {
+    const root = matterRoot(matterId);
+    const here = new Set((await Promise.all(PLACES.map((place) => foldersIn(join(root, place))))).flat());
+    if (here.size === 0 && catalogs.ageMs(matterId) === Number.POSITIVE_INFINITY) return;
+    const joined = await listJoined(matterId);
+    if (!joined) return;
+    const ids = joined.map(({ id }) => id).join();
+    // By a list of documents from a minute ago they would be fetched anew.
+    if (joinedBefore.get(matterId) !== ids) catalogs.invalidate(matterId);
+    joinedBefore.set(matterId, ids);
+
+    const known = new Set([...relatedMatterFolders(joined).values()].map(foldSegment));
+    for (const name of here) {
+      const folder = `${RELATED_MATTERS_DIR}/${name}`;
+      if (known.has(foldSegment(folder))) continue;
+      await removeFolderInRoot(root, `${TOLVO_TEXT_DIR}/${folder}`);
+      const report = (reason: string) => reportCaught("corpus-prune", reason, { matterId });
+      for await (const file of walkFiles(join(root, folder), report)) {
+        await removeCopy(matterId, `${folder}/${file}`, false);
+      }
+    }
+  };
+}
+
+async function foldersIn(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+    if (errorCode(error) === "ENOENT") return [];
+    throw error;
+  });
+  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+}
