@@ -1,4 +1,5 @@
 /** The header and footer of a Word file, which a paper keeps as they are. */
+import { readParagraphs } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
 import type { PaperSpec } from "./paper";
 import { PICTURES, plainText } from "./word-obstacles";
@@ -50,22 +51,29 @@ const PLACES: Record<string, string> = { center: "center", right: "right", end: 
 
 function linesOf(xml: string): string {
   const root = parseXml(xml);
-  const lines = (root ? descendantsOf(root, "w:p") : []).map((paragraph) => {
+  const lines = readParagraphs(xml, root).map(({ element: paragraph }) => {
     const text = templateText(xml, paragraph);
     const place = PLACES[attributeOf(xml, childOf(childOf(paragraph, "w:pPr"), "w:jc"), "w:val") ?? ""];
     return place && text && !text.includes("\t") ? text.replace(/^/gm, `::${place}:: `) : text;
   });
-  return `${hasPicture(xml) ? "[Picture]\n" : ""}${lines.join("\n")}`.replace(/^\n+|\s+$/g, "");
+  const drawn = root ? PICTURES.flatMap((name) => descendantsOf(root, name)) : [];
+  const isPicture = drawn.some((element) => descendantsOf(element, "w:txbxContent").length === 0);
+  return `${isPicture ? "[Picture]\n" : ""}${lines.join("\n")}`.replace(/^\n+|\s+$/g, "");
 }
 
 const PIECES =
   /<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br)\/>|<w:instrText[^>]*>([^<]*)<|<w:fldChar [^>]*w:fldCharType="(\w+)"|<w:fldSimple [^>]*w:instr="([^"]*)"|(<\/w:fldSimple>)/g;
 
+/** The paragraphs of a text box are read by themselves, and not once more with the one that holds it. */
+const TEXT_BOX = /<w:txbxContent>.*?<\/w:txbxContent>/gs;
+
 /** Page numbers stand as names: what the file says is the number of one page. */
 function templateText(xml: string, paragraph: XmlElement): string {
   let text = "";
   let isNumber = false;
-  for (const [, words, sign, instruction, mark, simple, end] of contentOf(xml, paragraph).matchAll(PIECES)) {
+  for (const [, words, sign, instruction, mark, simple, end] of contentOf(xml, paragraph)
+    .replace(TEXT_BOX, "")
+    .matchAll(PIECES)) {
     const number = /^\s*(NUM)?PAGES?\b/.exec(instruction ?? simple ?? "");
     if (number) {
       text += number[1] ? "{pageCount}" : "{pageNumber}";

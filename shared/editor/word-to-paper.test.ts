@@ -334,6 +334,19 @@ test("what is no Word document is refused", () => {
   expect(wordToPaper(new ArrayBuffer(4))).toMatchObject({ ok: false });
 });
 
+test("the text boxes of a letterhead are shown once, though the file has them for older programs as well", () => {
+  const box = (around: string) =>
+    `<${around}><w:txbxContent>${p("Whitfield &amp; Lane")}${p("Miami")}</w:txbxContent></${around}>`;
+  const both = `<mc:AlternateContent><mc:Choice>${box("w:drawing")}</mc:Choice><mc:Fallback>${box("w:pict")}</mc:Fallback></mc:AlternateContent>`;
+  const document = `<w:document ${NS}><w:body>${p("x")}<w:sectPr><w:headerReference w:type="default" r:id="r1"/></w:sectPr></w:body></w:document>`;
+  const answer = read("", {
+    "word/document.xml": document,
+    "word/_rels/document.xml.rels": '<Relationships><Relationship Id="r1" Target="header1.xml"/></Relationships>',
+    "word/header1.xml": `<w:hdr ${NS}><w:p><w:r>${both}</w:r><w:r><w:t>Attorneys</w:t></w:r></w:p></w:hdr>`,
+  });
+  expect(answer.ok && answer.paper.stationery?.header).toBe("Attorneys\nWhitfield & Lane\nMiami");
+});
+
 test("a letter opens with its address in one piece, and keeps what stands at the head of its next pages", () => {
   const line = (text: string, space = "") => p(text, `<w:pStyle w:val="LetterLine"/>${space}`);
   const letter = [
