@@ -1,7 +1,7 @@
 /** In a Word file that somebody else has set, new text and headings look like those that it has, as they are saved. */
 import { Extension } from "@tiptap/core";
-import type { Node } from "@tiptap/pm/model";
-import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
+import type { Mark, Node } from "@tiptap/pm/model";
+import { type EditorState, Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { isBlackedOut, type ParagraphLook } from "../../../shared/editor/word-look";
 
 const lookOf = ({ attrs }: Node) => attrs.look as ParagraphLook | null | undefined;
@@ -14,11 +14,15 @@ const isModelFor = (block: Node, level: number) =>
   lookOf(block)?.of === level &&
   (level > 0 || (!lookOf(block)?.number && !block.attrs.textAlign && block.textContent !== ""));
 
-/** How the block's neighbours of its form look: the nearest one before it, or else behind it. */
-function modelFor(doc: Node, index: number, level = levelOf(doc.child(index))): ParagraphLook | undefined {
+/** The block's neighbour of its form: the nearest one before it, or else behind it. */
+function neighbourOf(doc: Node, index: number, level: number): Node | undefined {
   const { children } = doc;
   const fits = (block: Node) => isModelFor(block, level);
-  const model = children.slice(0, index).findLast(fits) ?? children.slice(index + 1).find(fits);
+  return children.slice(0, index).findLast(fits) ?? children.slice(index + 1).find(fits);
+}
+
+function modelFor(doc: Node, index: number, level = levelOf(doc.child(index))): ParagraphLook | undefined {
+  const model = neighbourOf(doc, index, level);
   return (model && lookOf(model)) ?? undefined;
 }
 
@@ -28,25 +32,58 @@ export function usualLook(doc: Node, index: number): ParagraphLook | undefined {
   return look && { ...look, newPage: undefined };
 }
 
+/** An empty line has no words to go by: whoever writes there writes in the letters used before it, or around it. */
+function lettersAt({ doc, selection, storedMarks }: EditorState): Mark | undefined {
+  const { $from, empty } = selection;
+  const { parent } = $from;
+  if (storedMarks || !empty || !parent.isTextblock || parent.childCount > 0) return undefined;
+  const index = $from.index(0);
+  let words = neighbourOf(doc, index, levelOf(parent))?.firstChild;
+  // In a table or list those of the same one count more.
+  doc.nodesBetween($from.posAtIndex(index, 0), $from.pos, (node) => {
+    if (node.isText) words = node;
+  });
+  const look = words?.marks.find(({ type }) => type.name === "textLook");
+  return look?.type.create({ ...look.attrs, back: null, caps: null });
+}
+
+/** The file will have it so: with lines, and its text in the usual letters. */
+function drawNewTable(tr: Transaction, table: Node, position: number, usual: ParagraphLook | undefined): void {
+  tr.setNodeAttribute(position, "look", table.attrs.unlined ? {} : { grid: true });
+  const { style, font, size, color } = usual ?? {};
+  table.descendants((node, offset) => {
+    if (!node.isTextblock || lookOf(node)) return;
+    tr.setNodeAttribute(position + 1 + offset, "look", { of: levelOf(node), style, font, size, color });
+  });
+}
+
 const isOwn = (each: Transaction) => each.docChanged && each.getMeta("addToHistory") !== false;
 const isPasted = (each: Transaction) => each.getMeta("uiEvent") === "paste" || each.getMeta("uiEvent") === "drop";
+
+function takeLooks(tr: Transaction, known: ReadonlySet<Node>): void {
+  const { doc } = tr;
+  doc.forEach((block, position, index) => {
+    if (block.type.name === "table" && !lookOf(block)) drawNewTable(tr, block, position, usualLook(doc, index));
+    if (!block.isTextblock || known.has(block) || lookOf(block)?.of === levelOf(block)) return;
+    const look = modelFor(doc, index);
+    if (look) tr.setNodeAttribute(position, "look", { ...look, newPage: undefined });
+  });
+}
 
 export const LooksOfNewText = Extension.create({
   name: "looksOfNewText",
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey("looksOfNewText"),
-      appendTransaction(transactions, before, { doc, tr }) {
-        if (!transactions.some(isOwn)) return null;
+      appendTransaction(transactions, before, after) {
+        const { tr } = after;
         // A paper that our builder sets has one look, whatever is pasted into it.
         if (!before.doc.children.some(lookOf)) return transactions.some(isPasted) ? withoutLooks(tr) : null;
-        const known = new Set(before.doc.children);
-        doc.forEach((block, position, index) => {
-          if (!block.isTextblock || known.has(block) || lookOf(block)?.of === levelOf(block)) return;
-          const look = modelFor(doc, index);
-          if (look) tr.setNodeAttribute(position, "look", { ...look, newPage: undefined });
-        });
-        return tr.docChanged ? tr : null;
+        if (transactions.some(isOwn)) takeLooks(tr, new Set(before.doc.children));
+        const letters = lettersAt(after);
+        // Behind all steps, for each of them forgets it.
+        if (letters) tr.addStoredMark(letters);
+        return tr.docChanged || letters ? tr : null;
       },
     }),
   ],

@@ -99,6 +99,30 @@ test("text below a heading, and a new heading, look like the file's own", () => 
   expect(editor.state.doc.lastChild?.attrs.look).toMatchObject({ of: 2, size: 14 });
 });
 
+test("what is typed into an empty line or a new table has the letters of the text around it", () => {
+  const marks = [{ type: "textLook", attrs: { font: "Garamond" } }, { type: "bold" }];
+  open({ ...usual, content: [{ type: "text", text: "Text.", marks }] });
+  caretBehind("Text.");
+  press("Enter");
+  press("Enter");
+  editor.commands.setTextSelection(8);
+  const type = (text: string) => editor.view.dispatch(editor.state.tr.insertText(text));
+  type("Line");
+  editor.commands.insertTable({ rows: 2, cols: 2 });
+  type("Cell");
+  const found: unknown[] = [];
+  editor.state.doc.descendants(({ text, marks: own }) => {
+    if (text) found.push([text, ...own.map(({ type, attrs }) => attrs.font ?? type.name)]);
+  });
+  expect(found).toEqual([
+    ["Text.", "bold", "Garamond"],
+    ["Line", "Garamond"],
+    ["Cell", "Garamond"],
+  ]);
+  const table = editor.state.doc.children.find(({ type }) => type.name === "table");
+  expect(table?.attrs.look).toEqual({ grid: true });
+});
+
 test("what is pasted from such a file into a paper of our own looks like that paper", () => {
   open({ type: "paragraph", content: [{ type: "text", text: "Ours." }] });
   const html = `<p data-look='{"of":0,"left":36}'><span data-text-look='{"color":"#ff0000"}'>Theirs</span><span data-text-look='{"back":"#000000"}'> Jo Lee</span></p>`;

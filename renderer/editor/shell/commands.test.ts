@@ -2,7 +2,16 @@
 import { Editor } from "@tiptap/core";
 import { expect, onTestFinished, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
-import { addToTable } from "./commands";
+import { addToTable, insertTable } from "./commands";
+
+test("a table takes the place of the empty line below bold words", () => {
+  const editor = new Editor({ extensions: documentExtensions(), content: "<p><strong>Rent</strong></p>" });
+  onTestFinished(() => editor.destroy());
+  editor.commands.setTextSelection(5);
+  editor.commands.keyboardShortcut("Enter");
+  insertTable(editor.chain()).run();
+  expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(["paragraph", "table"]);
+});
 
 test.each([
   ["row", "$45", "Role Pay / Lead $45 / New  / Clerk $30"],

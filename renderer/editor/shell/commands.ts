@@ -1,5 +1,5 @@
 /** Moves a block, adds to a table, and clears formatting without deciding on what the assistant proposes. */
-import type { Editor } from "@tiptap/core";
+import type { ChainedCommands, Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { selectedRect, TableMap } from "@tiptap/pm/tables";
 import { SwapStep } from "../../../shared/editor/swap-step";
@@ -20,6 +20,15 @@ export function moveBlock(editor: Editor, direction: -1 | 1): void {
   editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(moved + 1))).scrollIntoView());
   editor.view.focus();
 }
+
+/** In the place of an empty line. Marks that wait there for letters would keep the table from taking it. */
+export const insertTable = (chain: ChainedCommands): ChainedCommands =>
+  chain
+    .command(({ tr }) => {
+      tr.setStoredMarks([]);
+      return true;
+    })
+    .insertTable({ rows: 3, cols: 3, withHeaderRow: true });
 
 /** The caret goes along, for what is typed next belongs there: into the row's first cell, or the next one of its row. */
 export function addToTable(editor: Editor, what: "row" | "column"): void {

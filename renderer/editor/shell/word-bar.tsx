@@ -33,7 +33,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { commandKey } from "../../platform/shortcuts";
 import { enterHead } from "../page/blank-heads";
 import { listOf } from "../page/word-lists";
-import { addToTable, clearFormatting, moveBlock } from "./commands";
+import { addToTable, clearFormatting, insertTable, moveBlock } from "./commands";
 import { Menu, MenuItem, MenuSeparator } from "./menu";
 
 type Chain = ReturnType<Editor["chain"]>;
@@ -178,12 +178,7 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
           run={act((chain) => chain.toggleList("orderedList"))}
           icon={<ListOrdered />}
         />
-        <BarButton
-          label="Insert table"
-          disabled={state.table}
-          run={act((chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }))}
-          icon={<Table />}
-        />
+        <BarButton label="Insert table" disabled={state.table} run={act(insertTable)} icon={<Table />} />
         <Rule />
         <MoreMenu editor={editor} act={act} isInTable={state.table} />
       </fieldset>

@@ -35,7 +35,9 @@ export function createLists(textOf: PartText, old: readonly OldText[], styles: W
     const known = made.get(listed.list);
     if (known) return { ...known, level: listed.level };
     const model = old.find((line) => isSo(line, { ...listed, level: 0 }) && isPlain(line, listed.isBullet));
-    const numId = listed.isBullet && model ? numberOf(model)?.list : addList(listed, numberOf(model)?.form);
+    const { list, form } = numberOf(model) ?? {};
+    const isEnough = listed.isBullet && levelsOf(form).includes(levelStart(listed.level));
+    const numId = isEnough ? list : addList(listed, form);
     const numbered = { numId: numId ?? "1", level: listed.level };
     made.set(listed.list, numbered);
     return numbered;
@@ -43,7 +45,10 @@ export function createLists(textOf: PartText, old: readonly OldText[], styles: W
 
   /** It counts by itself, from its own beginning: in the form of another list it would go on with that one's count. */
   function addList({ isBullet, level, start }: Listed, like: string | undefined): string {
-    return addNum(addForm(levelsOf(like) || ownLevels(isBullet)), isBullet ? [] : [[level, start]]);
+    const known = levelsOf(like);
+    // Many a file tells only of the outermost one.
+    const more = ownLevels(isBullet).filter((_, at) => !known.includes(levelStart(at)));
+    return addNum(addForm(known + more.join("")), isBullet ? [] : [[level, start]]);
   }
 
   function levelsOf(id: string | undefined): string {
@@ -141,13 +146,14 @@ const isPlain = (line: OldText, isBullet: boolean) => isBullet || numberOf(line)
 
 const formStart = (id: string) => `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>`;
 
-function ownLevels(isBullet: boolean): string {
-  const levels = Array.from({ length: 9 }, (_, at) => {
+const levelStart = (level: number) => `<w:lvl w:ilvl="${level}"`;
+
+function ownLevels(isBullet: boolean): string[] {
+  return Array.from({ length: 9 }, (_, at) => {
     const [format, text] = isBullet ? ["bullet", "•"] : ["decimal", `%${at + 1}.`];
     const indent = `<w:pPr><w:ind w:left="${720 * (at + 1)}" w:hanging="360"/></w:pPr>`;
-    return `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
+    return `${levelStart(at)}><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
   });
-  return levels.join("");
 }
 
 /** Dots of a special typeface mean nothing in another one. */

@@ -87,6 +87,8 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
       const [like] = beside;
       const look = hasOwnLook(node) || !like ? node.attrs.look : like.node.attrs.look;
       const shell = models.shellFor(node.type.create({ ...node.attrs, look }, node.content), undefined, beside);
+      // In a new table no text stands apart, however the paragraphs around it are set.
+      if (!like) shell.properties = setProperties("w:pPr", shell.properties, CLOSE);
       const text = markedText(node.toJSON() as EditorNode);
       const { contents } = writeWords(xml, [], [text], (marks) => models.lookFor(marks, shell.model));
       return models.paragraph(shell, contents[0] ?? "");
@@ -162,6 +164,11 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
   };
   return models;
 }
+
+const CLOSE = {
+  "w:spacing": '<w:spacing w:before="0" w:after="0" w:line="240" w:lineRule="auto"/>',
+  "w:ind": '<w:ind w:left="0" w:right="0" w:firstLine="0"/>',
+};
 
 const STYLES = "word/styles.xml";
 

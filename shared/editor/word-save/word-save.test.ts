@@ -10,7 +10,7 @@ const NS = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/mai
 const form = (id: number, format: string, text: string) =>
   `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl></w:abstractNum>`;
 const parts: Record<string, string> = {
-  "word/numbering.xml": `<w:numbering ${NS}>${form(3, "lowerLetter", "(%1)")}<w:num w:numId="7"><w:abstractNumId w:val="3"/></w:num></w:numbering>`,
+  "word/numbering.xml": `<w:numbering ${NS}>${form(2, "decimal", "%1.")}${form(3, "lowerLetter", "(%1)")}<w:num w:numId="6"><w:abstractNumId w:val="2"/></w:num><w:num w:numId="7"><w:abstractNumId w:val="3"/></w:num></w:numbering>`,
   "word/styles.xml": `<w:styles ${NS}><w:style w:type="paragraph" w:styleId="Kopf1"><w:name w:val="heading 1"/></w:style></w:styles>`,
 };
 
@@ -247,6 +247,19 @@ test("a table is changed in its cells, and a new row is set like the one above",
   );
 });
 
+test("the text of a new table stands close, however far apart the paragraphs around it are", () => {
+  const loose = '<w:jc w:val="center"/><w:spacing w:after="200"/><w:ind w:firstLine="720"/>';
+  const { body } = save(
+    p(run("Text that is set apart from all the text below it, as letters are."), loose),
+    (change) => {
+      const one = paperSchema.node("tableCell", null, paperSchema.node("paragraph", null, text("Rent")));
+      const row = paperSchema.node("tableRow", null, one);
+      change.insert(change.doc.content.size, paperSchema.node("table", { look: { grid: true } }, row));
+    },
+  );
+  expect(/<w:tc>(.*)<\/w:tc>/.exec(body)?.[1]).toMatch(/w:after="0".*w:firstLine="0".*Rent/);
+});
+
 test("two tables without a line between them stay two", () => {
   const both = table(["A"]) + p(run("Between")) + table(["B"]);
   const { body } = save(around(both), (change) => {
@@ -295,13 +308,15 @@ test("numbered clauses of another paper keep their numbers, whose levels each of
   expect(others).toEqual([expect.stringMatching(/"ARTICLE %1"[\s\S]*"%1\.%2"[\s\S]*<w:num w:numId="8">/)]);
 });
 
-test("a list inside of another one begins with its own number", () => {
-  const { others } = save(p(run("One")) + p(run("Two")), (change) => {
+test("a list inside of another one begins with its own number, in the file's own form", () => {
+  const { others } = save(p(run("One")) + p(run("Two")) + p(run("Item"), ITEM.replace("7", "6")), (change) => {
     const [one, two] = change.doc.children.map((block) => block) as [Node, Node];
     const inner = paperSchema.node("orderedList", { start: 3 }, paperSchema.node("listItem", null, two));
     const outer = paperSchema.node("orderedList", null, paperSchema.node("listItem", null, [one, inner]));
-    change.replaceWith(0, change.doc.content.size, outer);
+    change.replaceWith(0, one.nodeSize + two.nodeSize, outer);
   });
+  // The file has told of the outermost level only.
+  expect(others[0]).toMatch(/<w:lvl w:ilvl="1"><w:start w:val="1"\/><w:numFmt w:val="decimal"\/>/);
   expect(others[0]?.match(/<w:lvlOverride.*?<\/w:lvlOverride>/g)).toEqual(
     [
       [0, 1],
