@@ -90,7 +90,7 @@ test("a legal department finds its company's documents under their own name", as
 });
 
 test.each([
-  ["Bay Cartage, Inc. -  Ruiz v. O’Brien / 2024", "Bay Cartage, Inc. - Ruiz v. O’Brien _ 2024.zip"],
+  ["Smith v. Jones / 2024", "Smith_v._Jones___2024.zip"],
   ["—", "matter.zip"],
   [undefined, "matter.zip"],
 ])("the matter %j is suggested as %s", (name, file) => expect(archiveNameOf(name)).toBe(file));

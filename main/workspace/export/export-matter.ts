@@ -5,7 +5,6 @@ import { type BrowserWindow, dialog, shell } from "electron";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ArchiveResult } from "../../../bridge/records";
-import { cutText } from "../../../shared/cut-text";
 import { foldSegment } from "../../../shared/disk-file-names";
 import { SAY } from "../../../shared/edition-words";
 import type { Edition } from "../../../shared/editions";
@@ -13,7 +12,7 @@ import { errorCode } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { withBackend } from "../../account/backend";
 import { saveLocation } from "../../files/save-and-open";
-import { offeredFilename, pathWithExtension } from "../../files/saved-file-names";
+import { pathWithExtension, sanitizeFilename } from "../../files/saved-file-names";
 import { reportCaught } from "../../shell/report";
 import { workspaces } from "..";
 import { fetchAbsentDrafts } from "./absent-drafts";
@@ -137,7 +136,6 @@ async function askForTarget(window: BrowserWindow, title: string, fileName: stri
 
 export function archiveNameOf(matterName: unknown): string {
   const isNamed = typeof matterName === "string" && /[\p{L}\p{N}]/u.test(matterName);
-  if (!isNamed) return "matter.zip";
-  const start = cutText(matterName.replace(/\s+/g, " ").trim(), MAX_NAME_CHARS);
-  return offeredFilename(`${start}.zip`);
+  const base = isNamed ? sanitizeFilename(matterName).replace(/\s+/g, "_").slice(0, MAX_NAME_CHARS) : "matter";
+  return `${base}.zip`;
 }
