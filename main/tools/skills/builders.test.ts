@@ -316,11 +316,17 @@ test("words changed where they stand leave a built paper its builder's, who asks
   const path = "Generated Documents/Built.docx";
   const build = () => run("python3", [".tolvo/skills/docx/make_docx.py", ".tolvo/build/built.json", path]);
   await buildExample("docx");
-  const spec = { blocks: [{ type: "paragraph", text: "Fall Line produces the documents within fourteen days." }] };
-  writeFileSync(join(root, ".tolvo/build/built.json"), JSON.stringify(spec));
+  const blocks = [{ type: "paragraph", text: "Fall Line produces the documents within fourteen days." }];
+  writeFileSync(join(root, ".tolvo/build/built.json"), JSON.stringify({ footer_title: "Reply to Smith", blocks }));
   expect(await build()).toMatch(/^Wrote/);
-  writeFileSync(join(root, ".tolvo/build/changes.json"), '[{"find": "fourteen", "replace": "ten"}]');
+  const changes = [
+    { find: "fourteen", replace: "ten" },
+    { find: "Smith", replace: "Jones" },
+  ];
+  writeFileSync(join(root, ".tolvo/build/changes.json"), JSON.stringify(changes));
   await run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path]);
+  // Else the next edit here would bring the old footer back.
+  expect(currentEditorStructure(readFileSync(join(root, path)))?.spec).toContain('"footer_title":"Reply to Jones"');
   expect(isChangedInWord(readFileSync(join(root, path)))).toBe(false);
   expect(await build()).toContain("changed to: Fall Line produces the documents within ten days.");
 });

@@ -215,7 +215,7 @@ def change_file(data, changes):
             texts[name] = apply(texts[name], edits_for(texts[name], change, paragraph, at))
     old = {info.filename: content.decode("utf-8") for info, content in files if info.filename in (DOCUMENT, STRUCTURE)}
     if len(old) == 2:
-        texts[STRUCTURE] = with_new_words(old[STRUCTURE], old[DOCUMENT], texts[DOCUMENT])
+        texts[STRUCTURE] = with_new_words(old[STRUCTURE], old[DOCUMENT], texts[DOCUMENT], changes)
     buffer = io.BytesIO()
     with zipfile.ZipFile(buffer, "w") as archive:
         for info, content in files:

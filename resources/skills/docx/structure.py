@@ -50,10 +50,17 @@ def payload_xml(payload):
     return f"<tolvoStructure>{text}</tolvoStructure>"
 
 
-def with_new_words(text, before, after):
+def with_new_words(text, before, after, changes):
     """A paper whose words are changed where they stand still looks as it was built: nobody has set it in Word."""
     payload = read_structure(text)
-    return payload_xml({**payload, "body": digest(after)}) if payload and payload.get("body") == digest(before) else text
+    if not payload or payload.get("body") != digest(before):
+        return text
+    # The paper's own words are read from its pages. What stands in the footer is known from here when it is built anew.
+    spec = payload.get("spec", {})
+    for change in changes:
+        if spec.get("footer_title") and "replace" in change:
+            spec["footer_title"] = spec["footer_title"].replace(change["find"], change["replace"])
+    return payload_xml({**payload, "body": digest(after)})
 
 
 def editor_model(spec, page, sections):
