@@ -1,8 +1,9 @@
 import { Upload } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { LINK } from "./buttons";
-import { captureDrop, type DroppedFiles } from "./dropped-files";
+import { captureDrop, type DroppedFiles, NOTHING_DROPPED } from "./dropped-files";
 import { useFileDrop } from "./file-drops";
+import { notify } from "./passing-notices";
 
 /** A place to drop files on, or to press and choose them. */
 export function DropArea(props: {
@@ -24,6 +25,7 @@ export function DropArea(props: {
   const { isOver, handlers } = useFileDrop(async (data) => {
     const dropped = await captureDrop(data).read();
     if (dropped) onFiles(single ? { items: dropped.items.slice(0, 1), meta: dropped.meta } : dropped);
+    else notify(NOTHING_DROPPED, { tone: "bad" });
   }, disabled);
   const choose = (input: HTMLInputElement) => {
     const items = Array.from(input.files ?? [], (file) => ({

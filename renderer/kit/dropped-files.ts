@@ -14,6 +14,10 @@ export type DroppedFiles = {
   meta: { unreadable?: string[]; capped?: boolean; folder?: boolean };
 };
 
+/** What is said when `read` below gives nothing. */
+export const NOTHING_DROPPED =
+  "Your computer didn’t hand over those files, as happens with some network drives. Choose them with a click instead.";
+
 export type DropCapture = {
   first: File | undefined;
   itemCount: number;

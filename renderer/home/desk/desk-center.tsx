@@ -13,6 +13,7 @@ import type { ChatId } from "../../chat/turn/turn-writers";
 import {
   captureDrop,
   focusAtEnd,
+  NOTHING_DROPPED,
   Notice,
   notify,
   PlainButton,
@@ -181,7 +182,7 @@ export function DeskCenter(props: DeskCenterProps) {
               {error && (
                 <Notice
                   tone="bad"
-                  className="mb-2"
+                  className="mb-2 whitespace-pre-line"
                   action={
                     <PlainButton size="sm" onClick={() => setError(undefined)}>
                       Dismiss
@@ -234,11 +235,14 @@ function useHandedOverAsk(organizationId: string, ask: (question: string, forceN
 }
 
 /** Files dropped anywhere on the desk, and before that what is known of them. */
-function useDraggedFiles(onFiles: (files: File[]) => Promise<void>) {
+function useDraggedFiles(onFiles: (files: File[], unreadable?: string[]) => Promise<void>) {
   const [labels, setLabels] = useState<(string | undefined)[]>([]);
   const { isOver, handlers } = useFileDrop(async (data) => {
     const dropped = await captureDrop(data).read();
-    if (dropped) await onFiles(dropped.items.map(({ file }) => file));
+    if (dropped) {
+      const files = dropped.items.map(({ file }) => file);
+      await onFiles(files, dropped.meta.unreadable);
+    } else notify(NOTHING_DROPPED, { tone: "bad" });
   });
   const onDragEnter = (event: DragEvent) => {
     const held = [...event.dataTransfer.items].filter(({ kind }) => kind === "file");

@@ -1,5 +1,6 @@
 /** The files of the next question, saved on this computer one after the other. */
 import { useEffect, useState } from "react";
+import { counted } from "../../../shared/counted";
 import { isJunkName } from "../../../shared/file-names";
 import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
@@ -10,6 +11,9 @@ import type { DeskAttachment } from "./question-with-files";
 
 export type Attachments = ReturnType<typeof useAttachments>;
 
+const MOST_NAMED = 4;
+
+/** `onRefused` hears of all that was refused of one set so far, a line for each. */
 export function useAttachments(organizationId: string, onRefused: (why: string) => void) {
   const { personalAttachments } = usePlatform();
   const key = attachedDraftKey(personalRoutingKey(organizationId));
@@ -18,14 +22,16 @@ export function useAttachments(organizationId: string, onRefused: (why: string) 
   useEffect(() => storeDraft(key, files.length > 0 ? JSON.stringify(files) : ""), [key, files]);
   const [saving, setSaving] = useState(0);
 
-  const save = async (file: File) => {
+  /** False when that failed. */
+  const save = async (file: File): Promise<boolean> => {
     setSaving((count) => count + 1);
     try {
       const { relPath } = await personalAttachments.save(organizationId, file.name, await file.arrayBuffer());
       setFiles((known) => [...known, { relPath, name: relPath.replace(/^sources\//, "") }]);
+      return true;
     } catch (error) {
       reportCaught("desk-attach", errName(error));
-      onRefused(`Could not attach ${file.name}`);
+      return false;
     } finally {
       setSaving((count) => count - 1);
     }
@@ -33,12 +39,21 @@ export function useAttachments(organizationId: string, onRefused: (why: string) 
   return {
     files,
     isSaving: saving > 0,
-    async attach(added: readonly File[]) {
+    /** `unreadable`: names of files that the system didn't hand over. */
+    async attach(added: readonly File[], unreadable: readonly string[] = []) {
+      const refused: string[] = [];
+      const refuse = (why: string) => {
+        refused.push(why);
+        const more = refused.length - MOST_NAMED;
+        const rest = more > 0 ? [`${counted(more, "more file was", "more files were")} not attached.`] : [];
+        onRefused([...refused.slice(0, MOST_NAMED), ...rest].join("\n"));
+      };
+      for (const name of unreadable) refuse(`Could not attach ${name}`);
       for (const file of added) {
         if (isJunkName(file.name)) continue;
         const reason = refusalOf(file);
-        if (reason) onRefused(`${file.name}: ${reason}`);
-        else await save(file);
+        if (reason) refuse(`${file.name}: ${reason}`);
+        else if (!(await save(file))) refuse(`Could not attach ${file.name}`);
       }
     },
     /** The saved file stays: an earlier question may name it. */
