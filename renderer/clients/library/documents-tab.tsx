@@ -8,6 +8,7 @@ import { DOCUMENT_LIMIT } from "../../../shared/upload-rules";
 import { IngestProgressStrip } from "../../files/ingest/ingest-progress-strip";
 import { HeldBack } from "../../files/ingest/ocr-hold-strip";
 import { useClientIngestProgress } from "../../files/ingest/use-ingest-progress";
+import { mediaNote } from "../../files/page/document-rules";
 import {
   Bones,
   Collapse,
@@ -158,7 +159,9 @@ type LibraryRowProps = { document: LibraryDocument; error?: string; onOpen: () =
 
 function LibraryRow({ document, error, onOpen, children }: LibraryRowProps) {
   const { filename, displayTitle, fileType, createdAt, sizeBytes, status } = document;
-  const state = STATE[status];
+  // What is ready may have no words all the same, such as a locked file or an archive.
+  const note = mediaNote(document);
+  const state = STATE[status] ?? note?.tag;
   return (
     <ListRow lines={2}>
       <FileTypeIcon fileType={fileType} filename={filename} size={22} />
@@ -168,7 +171,11 @@ function LibraryRow({ document, error, onOpen, children }: LibraryRowProps) {
         facts={`${formatDate(createdAt)}  ·  ${formatSize(sizeBytes)}`}
       />
       <RowActions>{children}</RowActions>
-      {state && <Stamp tone={state === "not read" ? "bad" : "plain"}>{state}</Stamp>}
+      {state && (
+        <span className="flex" title={note?.title}>
+          <Stamp tone={state === "not read" ? "bad" : "plain"}>{state}</Stamp>
+        </span>
+      )}
       {error && (
         <span role="alert" className="max-w-60 text-small text-danger">
           {error}

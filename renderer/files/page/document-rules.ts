@@ -7,7 +7,7 @@ import { saysNothing } from "../../../shared/file-names";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 
-type Facts = Pick<LiteDoc, "status" | "statusDetail" | "fileType" | "passwordLocked">;
+type Facts = Pick<LiteDoc, "status" | "fileType"> & Partial<Pick<LiteDoc, "statusDetail" | "passwordLocked">>;
 
 /** The folder that a document lies in; empty at the top. */
 export const folderOf = ({ relativePath = "" }: { relativePath?: string }): string =>
