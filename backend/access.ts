@@ -441,9 +441,9 @@ export async function requireLibrary(ctx: MutationCtx, right: "read" | "write", 
   const user = await requireUser(ctx);
   const party = await findKeptParty(ctx, partyId);
   if (!party) return notFound();
-  return (await libraryAccess(ctx, user, right, party._id))
-    ? party
-    : forbid(right, await sayIn(ctx, party.organizationId));
+  if (!(await libraryAccess(ctx, user, right, party._id))) return forbid(right, await sayIn(ctx, party.organizationId));
+  // What came in now would be erased with the record, and nobody finds it until then.
+  return party.deletedAt ? notFound(`${party.name} has been deleted. Bring the record back first.`) : party;
 }
 
 /** For queries on a client's library. */

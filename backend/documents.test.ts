@@ -692,6 +692,20 @@ test("a file that was sent and never taken in goes after a week, and none that a
   expect(deleted.filter((key) => JSON.stringify(rows).includes(key))).toEqual([]);
 });
 
+test("no file comes into the library of a client who was deleted while it was sent", async () => {
+  const { as, organizationId } = await openFiles();
+  const owner = as("owner");
+  const partyId = await owner.mutation(api.parties.create, { organizationId, name: "Orla Quist" });
+  const file = { partyId, filename: "Bylaws.pdf", sizeBytes: 1000 };
+  const request = () => owner.action(api.storage.requestClientUploadUrl, { ...file, contentType: "application/pdf" });
+  const { storageKey, fileType } = await request();
+  const take = () => codeOf(owner.mutation(api.documents.createClientDocument, { ...file, fileType, storageKey }));
+  await owner.mutation(api.parties.remove, { partyId });
+  expect([await take(), await codeOf(request())]).toEqual(["NOT_FOUND", "NOT_FOUND"]);
+  await owner.mutation(api.parties.restore, { partyId });
+  expect(await take()).toBe("done");
+});
+
 test("a folder of any size is sorted into a set and put aside, and nothing beside it", async () => {
   const { as, backend, matterId, organizationId, people, settle } = await openFiles();
   await backend.run(async (ctx) => {
