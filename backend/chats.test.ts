@@ -464,8 +464,10 @@ test("who may read, ask and start over", async () => {
   expect(await codeOf(ask("lead", "§".repeat(500_000)))).toBe("INVALID");
   if (first) await as("lead").mutation(api.chats.restartFromMessage, { messageId: first._id });
   expect(await tail()).toEqual([]);
+  await as("guest").mutation(api.chats.discardIfBlank, { chatId }); // A guest who reads takes nothing away.
   await as("lead").mutation(api.matterPresence.heartbeat, { matterId, chatId });
-  await as("guest").mutation(api.chats.discardIfBlank, { chatId }); // The lead is still there.
+  await as("owner").mutation(api.chats.discardIfBlank, { chatId }); // The lead is still there.
+  expect(await as("lead").query(api.chats.getChat, { chatId })).not.toBeNull();
   await as("lead").mutation(api.chats.discardIfBlank, { chatId });
   await as("lead").mutation(api.chats.discardIfBlank, { chatId });
   expect(await as("lead").query(api.chats.getChat, { chatId })).toBeNull();

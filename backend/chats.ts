@@ -295,8 +295,9 @@ async function noteRemoval(ctx: MutationCtx, action: "chat.delete" | "chat.resta
 export const discardIfBlank = mutation({
   args: { chatId: v.id("chats") },
   handler: async (ctx, { chatId }) => {
-    if (!(await ctx.db.get(chatId))) return;
-    const chat = await requireRecord(ctx, "read", chatId);
+    // Windows ask this of each chat that is left, also by somebody who only reads here.
+    const chat = await findRecord(ctx, "ask", "chats", chatId);
+    if (!chat) return;
     if (!(await newestMessage(ctx, chat._id)) && !(await isOpenElsewhere(ctx, chat))) await eraseChat(ctx, chat);
   },
 });
