@@ -10,6 +10,12 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
+/** As the browser does. */
+function leaveFor(field: HTMLElement) {
+  field.focus();
+  document.getSelection()?.removeAllRanges();
+}
+
 test("the caret is back where it stood when somebody returns from another field", async () => {
   const element = document.createElement("div");
   const field = document.createElement("textarea");
@@ -19,8 +25,14 @@ test("the caret is back where it stood when somebody returns from another field"
   editor.commands.focus(4);
   await vi.waitFor(() => expect(place()).toBe("Motion"));
 
-  field.focus();
-  document.getSelection()?.removeAllRanges(); // As the browser does.
+  leaveFor(field);
   editor.view.dom.focus();
   await vi.waitFor(() => expect([place(), document.getSelection()?.anchorOffset]).toEqual(["Motion", 3]));
+
+  // A press takes up nothing that was selected before: its first letters would be left out of the next selection.
+  editor.commands.setTextSelection({ from: 1, to: 4 });
+  leaveFor(field);
+  Selection.prototype.modify ??= () => {};
+  editor.view.dom.dispatchEvent(new MouseEvent("mousedown", { bubbles: true, cancelable: true }));
+  expect(editor.state.selection.empty).toBe(true);
 });
