@@ -1,5 +1,5 @@
 /** When Tolvo reads a note sent into its running answer: now, or after the document or step it is busy with. */
-import type { ChatMessage } from "../thread/message-text";
+import type { ChatMessage } from "../message/message-text";
 
 /** What a running step is making, for the line that says when the user's note will be read. */
 const WRITE_TOOL_COPY: Record<string, string> = {

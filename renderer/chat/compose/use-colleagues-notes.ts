@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { reportOnly } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { hasOpenQuestion } from "../thread/message-text";
+import { hasOpenQuestion } from "../message/message-text";
 import { hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { LiveChat } from "./use-live-chat";
 

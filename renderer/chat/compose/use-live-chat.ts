@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import type { ChatMessage } from "../thread/message-text";
+import type { ChatMessage } from "../message/message-text";
 import { runningReply } from "../thread/running-reply";
 import type { ChatId } from "../turn/turn-writers";
 

@@ -1,7 +1,7 @@
 /** Questions asked while a colleague's answer runs: they wait, and are asked one by one when the chat is free. */
 import { useEffect, useReducer, useState } from "react";
 import { errName, extractError, refusalCode, reportCaught, useLatest } from "../../kit";
-import type { ChatMessage } from "../thread/message-text";
+import type { ChatMessage } from "../message/message-text";
 import type { useMatterSend } from "../turn/use-matter-send";
 import type { LiveChat } from "./use-live-chat";
 

@@ -4,6 +4,8 @@ import { SecondaryButton } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { clearAskReturn, peekAskReturn } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
+import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "../message/message-bubble";
+import { type ChatMessage, hasOpenQuestion } from "../message/message-text";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { AuthorityDrawer } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
@@ -11,9 +13,7 @@ import { AuthorityOpenContext, NextStepsAskContext, type ReplyAuthority } from "
 import { copyMarked } from "../reply/copy-rich";
 import type { ChatId } from "../turn/turn-writers";
 import { JumpControl } from "./jump-control";
-import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "./message-bubble";
 import { likelyHeight, ThreadRow } from "./message-row";
-import { type ChatMessage, hasOpenQuestion } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { runningReply } from "./running-reply";
 import { hasSeveralAuthors, ownFrom, textToRetry } from "./shown-messages";

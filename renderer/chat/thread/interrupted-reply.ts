@@ -1,6 +1,6 @@
 /** When a reply that still seems to be written counts as interrupted: after ten minutes in which nothing was added. */
 import { useEffect, useState } from "react";
-import type { ChatMessage } from "./message-text";
+import type { ChatMessage } from "../message/message-text";
 
 /** A reply that has not moved for this long reads as interrupted, whatever its row says. */
 const STALE_STREAM_UI_MS = 600_000;

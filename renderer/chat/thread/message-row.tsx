@@ -3,7 +3,7 @@
  * a chat of thousands draws as fast as one of ten, and the reader never notices.
  */
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { ChatMessage } from "./message-text";
+import type { ChatMessage } from "../message/message-text";
 import { findScroller } from "./use-scroll-follow";
 
 const NEAR_PX = 1500;

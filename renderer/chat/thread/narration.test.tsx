@@ -2,7 +2,7 @@
 import { renderHook } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { ContentBlock } from "../../../shared/chat";
-import type { ChatMessage } from "./message-text";
+import type { ChatMessage } from "../message/message-text";
 import { useNarration } from "./use-narration";
 
 const words = (text: string): ContentBlock => ({ type: "text", text });

@@ -1,4 +1,4 @@
-import type { ChatMessage } from "./message-text";
+import type { ChatMessage } from "../message/message-text";
 
 /** The reply that is being written. Notes into it and questions that wait may stand below. */
 export function runningReply(messages: readonly ChatMessage[] | undefined): ChatMessage | undefined {

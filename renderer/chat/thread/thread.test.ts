@@ -1,15 +1,15 @@
 import { describe, expect, test } from "vitest";
 import type { ContentBlock } from "../../../shared/chat";
+import { splitAttachedTail } from "../message/attached-files";
+import { titleFromFilename } from "../message/document-card";
+import { groupBlocks } from "../message/message-groups";
+import { answerText, type ChatMessage, progressLines } from "../message/message-text";
+import { summarizeSteps } from "../message/step-summary";
+import { friendlyError, stopNote } from "../message/stop-reasons";
+import { whyNotSaved } from "../message/why-not-saved";
 import type { StepBlock } from "../turn/turn-state";
-import { splitAttachedTail } from "./attached-files";
-import { titleFromFilename } from "./document-card";
-import { groupBlocks } from "./message-groups";
-import { answerText, type ChatMessage, progressLines } from "./message-text";
 import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
 import { textToRetry } from "./shown-messages";
-import { summarizeSteps } from "./step-summary";
-import { friendlyError, stopNote } from "./stop-reasons";
-import { whyNotSaved } from "./why-not-saved";
 
 const step = (toolName: string, more: Partial<StepBlock> = {}): StepBlock => {
   return { type: "tool_call", id: toolName, toolName, label: "", status: "done", ...more };

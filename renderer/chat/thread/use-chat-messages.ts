@@ -5,8 +5,8 @@ import { chatTitle, deskChatTitle, titleAfterEdit } from "../../../shared/chat-t
 import { untilDone } from "../../../shared/until-done";
 import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
+import { type ChatMessage, plainText } from "../message/message-text";
 import type { ChatId } from "../turn/turn-writers";
-import { type ChatMessage, plainText } from "./message-text";
 import { askedAgain } from "./shown-messages";
 
 const PAGE = 50;

@@ -1,10 +1,10 @@
 /** Hands the words of a reply to whoever reads them aloud: its progress while it streams, then what is left. */
 import { useEffect, useRef } from "react";
 import { useLatest } from "../../kit";
-import { answerText, type ChatMessage, progressLines, trailingText } from "./message-text";
+import { answerText, type ChatMessage, progressLines, trailingText } from "../message/message-text";
+import { unsaidClosing } from "../message/spoken-text";
+import { CARET_IDLE_MS } from "../message/turn-progress";
 import { watchedReply } from "./running-reply";
-import { unsaidClosing } from "./spoken-text";
-import { CARET_IDLE_MS } from "./turn-progress";
 
 export type Narration = {
   onAssistantSettled?: (id: string, text: string) => void;

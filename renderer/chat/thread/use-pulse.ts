@@ -3,8 +3,8 @@ import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly } from "../../kit";
+import type { ChatMessage } from "../message/message-text";
 import type { ChatId } from "../turn/turn-writers";
-import type { ChatMessage } from "./message-text";
 import { watchedReply } from "./running-reply";
 
 /** Once a window, whatever the backend would say. */

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { ChatMessage } from "./message-text";
+import type { ChatMessage } from "../message/message-text";
 
 /** What a screen reader hears when a turn begins and ends. */
 export function useTurnAnnouncement(messages: ChatMessage[] | undefined): string {

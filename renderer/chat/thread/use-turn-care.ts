@@ -7,11 +7,11 @@ import { useEffect } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
+import { type ChatMessage, normalizeBlocks } from "../message/message-text";
 import { finalizeRunningBlocks } from "../turn/turn-state";
 import type { ChatId } from "../turn/turn-writers";
 import { useTurnWriters } from "../turn/turn-writers";
 import { placeId } from "../turn/work-place";
-import { type ChatMessage, normalizeBlocks } from "./message-text";
 
 const REPAIR_MS = 60_000;
 /** Longer than a turn takes from its place in the chat to its start in the desktop process. */

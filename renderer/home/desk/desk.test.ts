@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { deskChatTitle, titleAfterEdit } from "../../../shared/chat-title";
 import { DAY_MS } from "../../../shared/day-ms";
-import { splitAttachedTail } from "../../chat/thread/attached-files";
+import { splitAttachedTail } from "../../chat/message/attached-files";
 import { researchGroupOf } from "./chat-groups";
 import { questionWithFiles } from "./question-with-files";
 

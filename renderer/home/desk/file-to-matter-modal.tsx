@@ -4,7 +4,7 @@ import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { baseName } from "../../../shared/file-names";
-import { attachedFiles } from "../../chat/thread/attached-files";
+import { attachedFiles } from "../../chat/message/attached-files";
 import {
   BaseModal,
   Bones,

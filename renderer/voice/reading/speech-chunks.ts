@@ -1,5 +1,5 @@
 /** Cuts a text into the pieces in which it is spoken. */
-import { sentences } from "../../chat/thread/spoken-text";
+import { sentences } from "../../chat/message/spoken-text";
 
 const CHUNK_CHARS = 2400;
 

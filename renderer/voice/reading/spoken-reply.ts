@@ -2,8 +2,8 @@
 import type { Nodes } from "mdast";
 import { citationBrackets, withoutOwnFolders } from "../../../shared/document-citations";
 import { withLinkedSources } from "../../../shared/looked-up-sources";
+import { sentences, speakFiles } from "../../chat/message/spoken-text";
 import { citeStandsAlone } from "../../chat/reply/citations";
-import { sentences, speakFiles } from "../../chat/thread/spoken-text";
 import { readMarkdown } from "../../kit";
 
 const CODE_NOTE = "(See the code on screen.)";

@@ -2,8 +2,8 @@
 import { api as backend } from "../../../backend/_generated/api";
 import { chatTitle } from "../../../shared/chat-title";
 import { cutText } from "../../../shared/cut-text";
-import { splitAttachedTail } from "../../chat/thread/attached-files";
-import { plainText } from "../../chat/thread/message-text";
+import { splitAttachedTail } from "../../chat/message/attached-files";
+import { plainText } from "../../chat/message/message-text";
 import { chatName } from "../../platform/chat-name";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";

@@ -1,4 +1,4 @@
-import "./thread.css";
+import "../thread/thread.css";
 
 /** Work in progress: a light that runs from left to right. */
 export const WorkingWave = () => (
