@@ -1,6 +1,6 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { byTeammate } from "../shared/by-teammate";
+import { byTeammate } from "../shared/chats/by-teammate";
 import { api, internal } from "./_generated/api";
 import { openFirm } from "./firm.fixture";
 

@@ -1,6 +1,6 @@
 /** Reviews each new version of a generated paper: its layout, its placeholders, and whether what it cites is there. */
 import { v } from "convex/values";
-import { isByTeammate } from "../shared/by-teammate";
+import { isByTeammate } from "../shared/chats/by-teammate";
 import { sanitizePathSegment } from "../shared/disk-file-names";
 import { COURT_UNKNOWN } from "../shared/editor/word-obstacles";
 import { findRecordCites } from "../shared/legal/record-quotes/record-cites";

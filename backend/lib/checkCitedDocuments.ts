@@ -1,5 +1,5 @@
 /** Whether a generated paper cites documents of its matter that are there, and what its report says of the cases it cites. */
-import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
+import { AUTHORITY_NEEDED } from "../../shared/chats/draft-phrases";
 import { findCited, type NamedCite } from "../../shared/legal/record-quotes/record-cites";
 import { isInCaseReport } from "../../shared/legal/verifier/published-checks";
 import type { DraftCitation } from "../../shared/legal/verifier/read-draft";

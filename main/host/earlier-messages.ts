@@ -2,7 +2,7 @@
 import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../backend/_generated/api";
-import { byTeammate } from "../../shared/by-teammate";
+import { byTeammate } from "../../shared/chats/by-teammate";
 import type { EngineMessage } from "../agent/conversation";
 import { createFenceId, fenceUntrustedContent, UNTRUSTED_OUTPUT_DEFAULT_GUIDANCE } from "../agent/fence";
 import { estimateContextTokens } from "../agent/history/estimate";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { withAttachedNote } from "../../shared/attached-note";
-import { byTeammate } from "../../shared/by-teammate";
+import { withAttachedNote } from "../../shared/chats/attached-note";
+import { byTeammate } from "../../shared/chats/by-teammate";
 import { createHeardWords, offeredSteps } from "./heard-words";
 
 test("a colleague asks for a search like the user, and speaks for nobody else", () => {

@@ -1,8 +1,8 @@
 /** What people have said in a session: it may be looked up on the web, and the user's own words may go on the user's papers. */
-import { splitAttachedNote } from "../../shared/attached-note";
-import { isByTeammate } from "../../shared/by-teammate";
-import { NEXT_STEPS, SAVE_AS_NEW_VERSION } from "../../shared/draft-phrases";
-import { isTyped } from "../../shared/said-by-user";
+import { splitAttachedNote } from "../../shared/chats/attached-note";
+import { isByTeammate } from "../../shared/chats/by-teammate";
+import { NEXT_STEPS, SAVE_AS_NEW_VERSION } from "../../shared/chats/draft-phrases";
+import { isTyped } from "../../shared/chats/said-by-user";
 import type { EngineMessage } from "../agent/conversation";
 import { createWebUrlAllowance, webUrlsIn } from "../tools/web/known-addresses";
 import { isGuests } from "./earlier-messages";

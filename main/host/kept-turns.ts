@@ -4,7 +4,7 @@
  */
 import type { KeptTurn } from "../../bridge/records";
 import type { AgentUpdate } from "../../shared/chat";
-import { shownResult } from "../../shared/shown-result";
+import { shownResult } from "../../shared/chats/shown-result";
 
 /** Heard when they happen, and no part of the reply. */
 const PASSING: AgentUpdate["type"][] = ["model_activity", "tool-progress", "compaction"];

@@ -8,7 +8,7 @@ import { channels } from "../../bridge/channels";
 import { dispatch } from "../../local/shell/ipc";
 import { shellScript } from "../../local/shell/script";
 import { closeBrowser, BrowserWindow as StandInWindow } from "../../local/shell/window";
-import { closeLoss, closeLossWords } from "../../shared/closing-question";
+import { closeLoss, closeLossWords } from "../../shared/chats/closing-question";
 import { attachUploadCloseGuard, confirmLoss, letClose, registerUploadGuardHandlers, reloadPage } from "./close-guard";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-guard-"));

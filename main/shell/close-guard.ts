@@ -1,7 +1,7 @@
 /** Asks before a close, a quit or a reload that would lose a running answer, unfinished uploads or what is not saved. */
 import { app, type BrowserWindow, dialog } from "electron";
 import { channels } from "../../bridge/channels";
-import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/closing-question";
+import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/chats/closing-question";
 import { listen, send } from "./channels";
 
 /** A live page shows the question within this time; else the system's own dialog asks. */

@@ -1,8 +1,8 @@
 /** Sorts the assistant's side effects: those that run unasked, those that are refused, and those the user decides. */
 import { relative, resolve } from "node:path";
+import { isNotedFromUser, isSaidByUser } from "../../shared/chats/said-by-user";
 import { foldSegment } from "../../shared/disk-file-names";
 import { matchProtectedPath, normalizeRelSegments } from "../../shared/protected-paths";
-import { isNotedFromUser, isSaidByUser } from "../../shared/said-by-user";
 import { textOrEmpty } from "../../shared/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";

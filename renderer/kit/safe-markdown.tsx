@@ -8,7 +8,7 @@ import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
 import { memo, type ReactNode, useMemo } from "react";
 import Markdown, { type Components, defaultUrlTransform, type ExtraProps, type Options } from "react-markdown";
-import { isUnreadableMarkdown } from "../../shared/markdown-limits";
+import { isUnreadableMarkdown } from "../../shared/chats/markdown-limits";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
 import { LINK } from "./buttons";
 import { errName } from "./errors";

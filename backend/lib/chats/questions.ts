@@ -1,5 +1,5 @@
 /** Puts somebody's question at the end of a chat; an empty or overlong one is refused. With the first one it has begun. */
-import { chatTitle } from "../../../shared/chat-title";
+import { chatTitle } from "../../../shared/chats/chat-title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { invalid } from "../errors";

@@ -2,10 +2,10 @@ import type { Nodes, Parents, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
+import { NEXT_STEPS } from "../../../shared/chats/draft-phrases";
+import { isUnreadableMarkdown } from "../../../shared/chats/markdown-limits";
 import { withoutOwnFolders } from "../../../shared/document-citations";
-import { NEXT_STEPS } from "../../../shared/draft-phrases";
 import { withWrittenSources } from "../../../shared/looked-up-sources";
-import { isUnreadableMarkdown } from "../../../shared/markdown-limits";
 import type { Paragraph, Run } from "./wordFile";
 
 /** A reply as it reads on the screen, for a Word file. */

@@ -1,5 +1,5 @@
 /** Messages that the user or a teammate sends while the assistant works, as the model reads them. */
-import { byTeammate } from "../../../shared/by-teammate";
+import { byTeammate } from "../../../shared/chats/by-teammate";
 import { shorten } from "../../../shared/cut-text";
 import type { InterjectionNote, QueryState } from "../conversation";
 

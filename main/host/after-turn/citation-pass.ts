@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { GeneratedFileEntry, ReviewHit } from "../../../bridge/records";
-import { AUTHORITY_NEEDED } from "../../../shared/draft-phrases";
+import { AUTHORITY_NEEDED } from "../../../shared/chats/draft-phrases";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import { createReadOpinionTool } from "../../tools/law/read-opinion";

@@ -1,6 +1,6 @@
 /** Has what a turn delivers reviewed by a second model, which must not be of the family that drafted it. */
 import type { Effort } from "../../../bridge/records";
-import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/draft-phrases";
+import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/chats/draft-phrases";
 import { firstSignal } from "../../../shared/first-signal";
 import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { completeOnce } from "../../agent/complete-once";

@@ -1,8 +1,8 @@
 /** The catalogue of a matter's documents in the system prompt: a line for each, with what speaks against using it. */
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
+import { EVIDENCE_MARK, INGEST_FLAG, NOT_USABLE_MARK } from "../../../shared/chats/draft-phrases";
 import { sanitizePathSegment } from "../../../shared/disk-file-names";
-import { EVIDENCE_MARK, INGEST_FLAG, NOT_USABLE_MARK } from "../../../shared/draft-phrases";
 import { GENERATED_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { utcDay } from "../prompts/day";
 import { oneLine } from "../prompts/fill-text";

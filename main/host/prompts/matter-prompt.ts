@@ -10,7 +10,7 @@ import {
   RECORD_CITE,
   RESEARCH_TAG,
   TRANSCRIPT_CITE,
-} from "../../../shared/draft-phrases";
+} from "../../../shared/chats/draft-phrases";
 import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/court-and-year";
 import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import type { ToolRegistry } from "../../agent/tool-registry";

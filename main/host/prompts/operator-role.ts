@@ -6,7 +6,7 @@ import {
   PRIVILEGE_HEADER,
   RESEARCH_NOTES_HEADER,
   SIGNER_PLACEHOLDER,
-} from "../../../shared/draft-phrases";
+} from "../../../shared/chats/draft-phrases";
 import type { SeatPromptInputs } from "../context/prompt-context";
 import { fillText } from "./fill-text";
 import IN_HOUSE_IDENTITY from "./in-house-identity.txt?raw";

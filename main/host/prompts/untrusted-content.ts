@@ -1,5 +1,5 @@
 /** How the assistant is to read what comes from outside. */
-import { INGEST_FLAG } from "../../../shared/draft-phrases";
+import { INGEST_FLAG } from "../../../shared/chats/draft-phrases";
 import { describeUntrustedFence, FENCE_MARKER_NEUTRALIZED } from "../../agent/fence";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { fillText } from "./fill-text";

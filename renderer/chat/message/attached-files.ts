@@ -1,5 +1,5 @@
 /** Which files were attached to a question, read from the note at its end. */
-import { splitAttachedNote } from "../../../shared/attached-note";
+import { splitAttachedNote } from "../../../shared/chats/attached-note";
 import { sourceName } from "../reply/citations";
 import { type ChatMessage, plainText } from "./message-text";
 

@@ -1,8 +1,8 @@
 /** One piece of the assistant's text: markdown whose citations open the cited document at the cited words. */
 import { isValidElement, memo, type ReactNode, useMemo, useRef } from "react";
 import type { Components, ExtraProps } from "react-markdown";
-import { CITE_SCHEME, isAuthorityHref } from "../../../shared/cite-link";
-import { NEXT_STEPS } from "../../../shared/draft-phrases";
+import { CITE_SCHEME, isAuthorityHref } from "../../../shared/chats/cite-link";
+import { NEXT_STEPS } from "../../../shared/chats/draft-phrases";
 import { type ReadMarkdown, SafeMarkdown, useSteady } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentMap } from "./citations";

@@ -1,5 +1,5 @@
 /** Finds the court decisions that a reply cites, and the words that stand for each. */
-import { AUTHORITY_HREF_PREFIX } from "../../../shared/cite-link";
+import { AUTHORITY_HREF_PREFIX } from "../../../shared/chats/cite-link";
 import { caseNameBefore } from "../../../shared/legal/citations/case-name-before";
 import type { Span } from "../../../shared/legal/citations/citation";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";

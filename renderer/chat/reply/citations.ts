@@ -1,6 +1,6 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
 import type { Link, Text } from "mdast";
-import { CITE_SCHEME, documentHref, parseCiteHref } from "../../../shared/cite-link";
+import { CITE_SCHEME, documentHref, parseCiteHref } from "../../../shared/chats/cite-link";
 import {
   type CitationBracket,
   citationBrackets,

@@ -1,6 +1,6 @@
 /** What a reader can open from a reply: the documents and places it cites, and the opinions of courts. */
 import { type ReactNode, useContext } from "react";
-import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/cite-link";
+import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/chats/cite-link";
 import { LINK } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { AuthoritiesListContext, AuthorityOpenContext, type CiteNumbers } from "./contexts";

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { parseCiteHref } from "../../../shared/cite-link";
+import { parseCiteHref } from "../../../shared/chats/cite-link";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { revealStep } from "./smooth-stream";
 import { buildCiteFootnotes } from "./source-numbers";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseCiteHref } from "../../../shared/cite-link";
+import { parseCiteHref } from "../../../shared/chats/cite-link";
 import { reviewItemText, reviewPlaceLabel } from "../../../shared/review-items";
 import { pickCitedDocument, relatedCitePaths } from "./related-cites";
 import { linkReviewNotePlaces } from "./review-notes";

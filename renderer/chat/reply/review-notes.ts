@@ -2,7 +2,7 @@
  * The notes that the checks of a delivered document leave in the chat: what was found becomes a link to its place. Nobody
  * sees the numbers of paragraphs, so they aren't shown.
  */
-import { CITE_SCHEME } from "../../../shared/cite-link";
+import { CITE_SCHEME } from "../../../shared/chats/cite-link";
 import { REVIEW_ITEM_LABELS } from "../../../shared/review-items";
 
 const HEADER = /^[⚠✓]\ufe0f?\s+\*\*(.+?)\*\*\s+(?:was delivered with|— the follow-up citation check)/u;

@@ -1,5 +1,5 @@
 /** What a chat's messages mean for one another: the question that a retry asks again, and whether authors are named. */
-import { byTeammate } from "../../../shared/by-teammate";
+import { byTeammate } from "../../../shared/chats/by-teammate";
 import { type ChatMessage, plainText } from "../message/message-text";
 
 const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";

@@ -1,7 +1,7 @@
 import { useMutation, usePaginatedQuery, useQuery } from "convex/react";
 import { useCallback, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { chatTitle, deskChatTitle, titleAfterEdit } from "../../../shared/chat-title";
+import { chatTitle, deskChatTitle, titleAfterEdit } from "../../../shared/chats/chat-title";
 import { untilDone } from "../../../shared/until-done";
 import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, test } from "vitest";
-import { chatTitle } from "../../../shared/chat-title";
+import { chatTitle } from "../../../shared/chats/chat-title";
 import {
   attachAskReturnChat,
   consumePendingAsk,

@@ -3,9 +3,9 @@
  * that are stored. States are values: an older one stays as it was, so a write may hold it while the turn goes on.
  */
 import type { AgentUpdate, ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
+import { shownResult } from "../../../shared/chats/shown-result";
 import { baseName } from "../../../shared/file-names";
 import { isRecord } from "../../../shared/is-record";
-import { shownResult } from "../../../shared/shown-result";
 import { askedQuestions } from "./asked-questions";
 import { asText, detectGeneratedDocPaths, writtenBy } from "./generated-documents";
 import { labelForTool } from "./tool-labels";

@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { chatTitle } from "../../../shared/chat-title";
+import { chatTitle } from "../../../shared/chats/chat-title";
 import { reportOnly, useLatest } from "../../kit";
 import type { Effort } from "./effort";
 import type { ChatId, MessageId } from "./turn-writers";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { deskChatTitle, titleAfterEdit } from "../../../shared/chat-title";
+import { deskChatTitle, titleAfterEdit } from "../../../shared/chats/chat-title";
 import { DAY_MS } from "../../../shared/day-ms";
 import { splitAttachedTail } from "../../chat/message/attached-files";
 import { researchGroupOf } from "./chat-groups";

@@ -1,5 +1,5 @@
 /** How a question is sent with its files: its words, and where the assistant finds them. */
-import { withAttachedNote } from "../../../shared/attached-note";
+import { withAttachedNote } from "../../../shared/chats/attached-note";
 
 /** A file that was saved on this computer for the next question. */
 export type DeskAttachment = { relPath: string; name: string };

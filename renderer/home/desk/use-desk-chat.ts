@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { deskChatTitle } from "../../../shared/chat-title";
+import { deskChatTitle } from "../../../shared/chats/chat-title";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { useTurns } from "../../chat/turn/use-turns";
 import { errKind, extractError, reportCaught } from "../../kit";

@@ -1,4 +1,4 @@
-import { closeLoss, closeLossWords } from "../../../shared/closing-question";
+import { closeLoss, closeLossWords } from "../../../shared/chats/closing-question";
 import { reportError } from "../../kit/report";
 
 /** What signing out now would end: a running answer, files on their way. */

@@ -1,7 +1,7 @@
 /** What the checks of a draft's layout found, in words for the user and for the assistant that mends it. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
-import { SAVE_AS_NEW_VERSION } from "../../../shared/draft-phrases";
+import { SAVE_AS_NEW_VERSION } from "../../../shared/chats/draft-phrases";
 import type { ChipTone } from "./report-chip";
 
 export type DocQuality = NonNullable<FunctionReturnType<typeof api.docQuality.getForDocument>>;

@@ -1,7 +1,7 @@
 /** Work asked for aloud: a chat does it, and the user hears when it is done, or still runs after four minutes. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { chatTitle } from "../../../shared/chat-title";
+import { chatTitle } from "../../../shared/chats/chat-title";
 import { cutText } from "../../../shared/cut-text";
 import { splitAttachedTail } from "../../chat/message/attached-files";
 import { answerText, type ChatMessage, plainText } from "../../chat/message/message-text";

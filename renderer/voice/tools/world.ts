@@ -1,7 +1,7 @@
 /** What the tools act on: the window as it is when they are called, and the backend with the user's own rights. */
 import type { ConvexReactClient } from "convex/react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isToldByUser } from "../../../shared/said-by-user";
+import { isToldByUser } from "../../../shared/chats/said-by-user";
 import type { Trails } from "./recent-places";
 import type { Screen } from "./screen-address";
 
