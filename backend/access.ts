@@ -1,6 +1,6 @@
 /** Who may do what: the rights on a matter and in a firm, and the records that they open. */
 import { SAY, type Say } from "../shared/edition-words";
-import { isStaff, runsFirm, runsMatter } from "../shared/roles";
+import { isStaff, runsFirm, runsMatter } from "../shared/matters/roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";

@@ -1,6 +1,6 @@
 /** The steps by which a new firm gets ready, such as letterhead and playbook, and which of them are done or skipped. */
 import { v } from "convex/values";
-import { isStaff } from "../shared/roles";
+import { isStaff } from "../shared/matters/roles";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";

@@ -1,7 +1,7 @@
 /** What Today shows: the caller's deadlines, tasks, drafts and matters, and what has happened on them. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
-import { isUnconfirmed } from "../shared/is-unconfirmed";
+import { isUnconfirmed } from "../shared/matters/is-unconfirmed";
 import { MOST_DRAFTS } from "../shared/most-drafts";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";

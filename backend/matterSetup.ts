@@ -1,6 +1,6 @@
 /** Whether a new matter's client and team are right: what stands in the way of confirming them, and how to undo it. */
 import { v } from "convex/values";
-import { RESTORE_WINDOW_MS } from "../shared/restore-window";
+import { RESTORE_WINDOW_MS } from "../shared/matters/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";

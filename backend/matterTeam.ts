@@ -1,6 +1,6 @@
 /** The firm's people on a matter: who may put them there, give them another role, or take them off. */
 import { v } from "convex/values";
-import { runsFirm, runsMatter } from "../shared/roles";
+import { runsFirm, runsMatter } from "../shared/matters/roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
 import { findOrg, findRecord, mayInvite, requireRecord, requireUser } from "./access";

@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
 import { SAY } from "../shared/edition-words";
 import { stateCodeFor } from "../shared/legal/courts/forums";
-import { isStaff } from "../shared/roles";
+import { isStaff } from "../shared/matters/roles";
 import type { Doc } from "./_generated/dataModel";
 import { query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, requireOrg, requireUser } from "./access";

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
-import { seenIn } from "../shared/seen-conflicts";
+import { seenIn } from "../shared/matters/seen-conflicts";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";

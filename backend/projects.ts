@@ -5,7 +5,7 @@ import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
 import { isDay } from "../shared/is-day";
-import { isStaff } from "../shared/roles";
+import { isStaff } from "../shared/matters/roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {

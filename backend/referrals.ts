@@ -1,6 +1,6 @@
 /** Referring other firms: who may, on which terms, who gets the fee, and the contact card that goes along. */
 import { v } from "convex/values";
-import { runsFirm } from "../shared/roles";
+import { runsFirm } from "../shared/matters/roles";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";

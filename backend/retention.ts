@@ -1,7 +1,7 @@
 /** When deleted matters, clients and unused uploads are erased for good: after 30 days, uploads after 7. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
-import { RESTORE_WINDOW_MS } from "../shared/restore-window";
+import { RESTORE_WINDOW_MS } from "../shared/matters/restore-window";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx } from "./_generated/server";

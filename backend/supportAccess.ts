@@ -4,7 +4,7 @@
  */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
-import { isStaff } from "../shared/roles";
+import { isStaff } from "../shared/matters/roles";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, query } from "./_generated/server";

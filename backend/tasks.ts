@@ -3,7 +3,7 @@
  * matter's calendar stand among its tasks.
  */
 import { v } from "convex/values";
-import { isUnconfirmed } from "../shared/is-unconfirmed";
+import { isUnconfirmed } from "../shared/matters/is-unconfirmed";
 import type { Doc, Id } from "./_generated/dataModel";
 import { query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";

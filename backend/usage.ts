@@ -1,6 +1,6 @@
 /** Who pays for a model call and whether it may be made; writes down what it cost, and charges for storage. */
 import { v } from "convex/values";
-import { isStaff } from "../shared/roles";
+import { isStaff } from "../shared/matters/roles";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";

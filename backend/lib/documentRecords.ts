@@ -1,6 +1,6 @@
 /** What is known of a document, and how an uploaded file becomes one. */
 import { diskKey } from "../../shared/disk-file-names";
-import { isStaff } from "../../shared/roles";
+import { isStaff } from "../../shared/matters/roles";
 import { blockedKindFor } from "../../shared/upload-rules";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";

@@ -1,5 +1,5 @@
 /** What lists and screens show of a matter: its client, lead and team. */
-import { RESTORE_WINDOW_MS } from "../../shared/restore-window";
+import { RESTORE_WINDOW_MS } from "../../shared/matters/restore-window";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, matterAccess } from "../access";

@@ -1,5 +1,5 @@
 /** Tells people of one firm apart who go by the same name: everybody chooses their own, also a colleague's. */
-import { isStaff } from "../../shared/roles";
+import { isStaff } from "../../shared/matters/roles";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { asSeen } from "./lookAlikes";

@@ -1,5 +1,5 @@
 /** Who somebody is: what they are called, whether a signed name is theirs, and in which firm they have a seat. */
-import { runsFirm } from "../../shared/roles";
+import { runsFirm } from "../../shared/matters/roles";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 

@@ -1,7 +1,7 @@
 /** Builds the session of a chat: its folder, its tools, what it may change, its prompt and its engine. */
 import { api } from "../../backend/_generated/api";
 import type { AgentStartParams } from "../../bridge/records";
-import { runsFirm } from "../../shared/roles";
+import { runsFirm } from "../../shared/matters/roles";
 import type { withBackend } from "../account/backend";
 import type { SessionOwner } from "../account/signed-in-user";
 import type { FinishGate } from "../agent/conversation";

@@ -4,7 +4,7 @@ import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { SAY, type Say } from "../../shared/edition-words";
 import { editionOf, editionProfile } from "../../shared/editions";
-import { runsFirm } from "../../shared/roles";
+import { runsFirm } from "../../shared/matters/roles";
 import { useUser } from "./session/user";
 
 /** The firm the user works in; undefined while loading, null for somebody without a firm. */

@@ -1,6 +1,6 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
-import { isStaff } from "../../shared/roles";
+import { isStaff } from "../../shared/matters/roles";
 import { usePlatform } from "./platform";
 
 /** Who sees the text that was extracted from a document: those who run the service, when the address asks for it. */

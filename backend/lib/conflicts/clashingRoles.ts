@@ -1,5 +1,5 @@
 /** Which roles nobody can have at the same time on matters of one firm. */
-import * as sides from "../../../shared/party-sides";
+import * as sides from "../../../shared/matters/party-sides";
 import type { Doc } from "../../_generated/dataModel";
 
 export type PartyRole = Doc<"matterParties">["role"];

@@ -4,7 +4,7 @@
  */
 import { getDocumentSize } from "convex/values";
 import { groupBy } from "../../../shared/group-by";
-import { MOST_PLACES } from "../../../shared/most-places";
+import { MOST_PLACES } from "../../../shared/matters/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { asBeforeDeletion, matterAccess, matterScope } from "../../access";

@@ -1,7 +1,7 @@
 /** Holds somebody back from a side that clashes with theirs on other matters, until there is a reason on record. */
-import { isReason } from "../../../shared/conflict-reason";
 import { groupBy } from "../../../shared/group-by";
-import { MOST_PLACES } from "../../../shared/most-places";
+import { isReason } from "../../../shared/matters/conflict-reason";
+import { MOST_PLACES } from "../../../shared/matters/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";

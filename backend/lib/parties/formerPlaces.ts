@@ -1,5 +1,5 @@
 /** What is remembered of a place on a matter that somebody loses: conflict checks go on finding on which side it was. */
-import { isSlip } from "../../../shared/put-by-slip";
+import { isSlip } from "../../../shared/matters/put-by-slip";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { OTHER_SIDE } from "../conflicts/clashingRoles";

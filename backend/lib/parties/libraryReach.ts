@@ -2,7 +2,7 @@
  * Tells of each of a client's matters since when documents of the library are in its people's hands: it hands on no more
  * than whoever chose its client had by themselves. What an admin opened stays open when they leave.
  */
-import { isStaff, runsFirm } from "../../../shared/roles";
+import { isStaff, runsFirm } from "../../../shared/matters/roles";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { findMembership } from "../people";

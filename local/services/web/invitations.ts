@@ -3,7 +3,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { SAY } from "../../../shared/edition-words";
-import { JOINING_AS_GUEST } from "../../../shared/joining-as-guest";
+import { JOINING_AS_GUEST } from "../../../shared/matters/joining-as-guest";
 import { html, type Markup } from "./html";
 
 /** `key` says what to accept, as the page's form sends it. */

@@ -5,8 +5,8 @@
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
+import { runsFirm } from "../../../shared/matters/roles";
 import type { ReportError } from "../../../shared/reports";
-import { runsFirm } from "../../../shared/roles";
 import { trimmedOrNone } from "./forum";
 import {
   type ClientBrief,

@@ -3,7 +3,7 @@
  */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { runsFirm } from "../../../shared/roles";
+import { runsFirm } from "../../../shared/matters/roles";
 import type { ColumnSort, SortDirection } from "../../kit";
 import { sortByColumn } from "../../kit/sort";
 

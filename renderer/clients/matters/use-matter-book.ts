@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { runsFirm } from "../../../shared/roles";
+import { runsFirm } from "../../../shared/matters/roles";
 import { swapView, tellFailure } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useKeptQuery } from "../../platform/kept-query";

@@ -6,7 +6,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { Navigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { RESTORE_WINDOW_MS } from "../../../shared/restore-window";
+import { RESTORE_WINDOW_MS } from "../../../shared/matters/restore-window";
 import {
   Bones,
   EditButton,

@@ -1,4 +1,4 @@
-import { isStaff } from "../../../shared/roles";
+import { isStaff } from "../../../shared/matters/roles";
 import { useActiveFirm } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 

@@ -5,7 +5,7 @@ import { TriangleAlert } from "lucide-react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { runsFirm } from "../../../shared/roles";
+import { runsFirm } from "../../../shared/matters/roles";
 import {
   BaseModal,
   CheckBox,

@@ -1,5 +1,5 @@
 /** Who gets into the application, and what holds the others: an invitation, a join request, an unfinished setup. */
-import { isStaff } from "../../../shared/roles";
+import { isStaff } from "../../../shared/matters/roles";
 
 type Facts = {
   user: { role?: string; accountStatus?: string; onboardingCompletedAt?: number } | null | undefined;

@@ -5,7 +5,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SAY } from "../../../shared/edition-words";
 import type { Edition } from "../../../shared/editions";
-import { JOINING_AS_GUEST } from "../../../shared/joining-as-guest";
+import { JOINING_AS_GUEST } from "../../../shared/matters/joining-as-guest";
 import { withStop } from "../../../shared/with-stop";
 import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";

@@ -4,7 +4,7 @@ import { PanelLeft } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
-import { isStaff, runsFirm } from "../../../shared/roles";
+import { isStaff, runsFirm } from "../../../shared/matters/roles";
 import { UploadStatusStrip } from "../../files/uploads/status-strip";
 import { Icon, type IconName, QuietBoundary } from "../../kit";
 import { BrandLogo, BrandMark } from "../../platform/brand";

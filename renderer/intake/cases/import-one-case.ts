@@ -4,7 +4,7 @@
  */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { seenIn } from "../../../shared/seen-conflicts";
+import { seenIn } from "../../../shared/matters/seen-conflicts";
 import { describeMutationError, isUserFacingBackendError } from "../../kit";
 import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
 import type { TeamRole } from "../../people/team-roles";

@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { seenIn } from "../../../shared/seen-conflicts";
+import { seenIn } from "../../../shared/matters/seen-conflicts";
 import { describeMutationError } from "../../kit";
 import { type ConflictHit, MORE_FOUND } from "../../people/conflicts/name-conflict-rules";
 import {

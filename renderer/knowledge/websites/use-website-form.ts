@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isReason } from "../../../shared/conflict-reason";
+import { isReason } from "../../../shared/matters/conflict-reason";
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { errKind, isUserFacingBackendError, reportCaught } from "../../kit";
 import { type RoleConflict, reasonFor, roleConflictFromError } from "../../people/conflicts/role-conflict";

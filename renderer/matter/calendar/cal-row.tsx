@@ -1,7 +1,7 @@
 /** One date in the calendar's list: what it is, how many days are left, and whether somebody has yet to confirm it. */
 import { X } from "lucide-react";
 import { useState, useTransition } from "react";
-import { isUnconfirmed } from "../../../shared/is-unconfirmed";
+import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import {
   CAPS,
   calendarDaysUntil,

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { isUnconfirmed } from "../../../shared/is-unconfirmed";
+import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import { Bones, Choices, EmptyState, monthDays, monthOf, Paper, PrimaryButton, Rows, startOfTodayUtc } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";

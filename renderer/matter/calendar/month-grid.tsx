@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { isUnconfirmed } from "../../../shared/is-unconfirmed";
+import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import {
   CAPS,
   dayKey,

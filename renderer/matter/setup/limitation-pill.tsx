@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { isUnconfirmed } from "../../../shared/is-unconfirmed";
+import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import { calendarDaysUntil, dayKey, errKind, extractError, QuietButton, reportCaught } from "../../kit";
 import type { CalendarEvent } from "../../platform/calendar-events";
 import { deadlineTone } from "./setup-rules";

@@ -4,7 +4,7 @@
  */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { isUnconfirmed } from "../../../shared/is-unconfirmed";
+import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import { calendarDaysUntil } from "../../kit";
 import { type CalendarEvent, openLimitation } from "../../platform/calendar-events";
 import { hasComputedLimitation, type MatterRecord } from "../../platform/matter-record";

@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isReason } from "../../../shared/conflict-reason";
+import { isReason } from "../../../shared/matters/conflict-reason";
 import { describeMutationError, normalizePhone } from "../../kit";
 import { type RoleConflict, reasonFor, roleConflictFromError } from "../conflicts/role-conflict";
 import { type PartyRecord, useDirectory } from "../directory";

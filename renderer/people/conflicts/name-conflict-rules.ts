@@ -3,8 +3,8 @@
  * words.
  */
 import type { Doc } from "../../../backend/_generated/dataModel";
-import { MOST_PLACES } from "../../../shared/most-places";
-import { sideOf } from "../../../shared/party-sides";
+import { MOST_PLACES } from "../../../shared/matters/most-places";
+import { sideOf } from "../../../shared/matters/party-sides";
 import { isUserFacingBackendError } from "../../kit";
 
 export const RESOLUTION_MAX = 2000;

@@ -4,7 +4,7 @@ import type { FunctionArgs } from "convex/server";
 import { type ReactNode, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isReason } from "../../../shared/conflict-reason";
+import { isReason } from "../../../shared/matters/conflict-reason";
 import {
   BaseModal,
   describeMutationError,

@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { seenIn } from "../../../shared/seen-conflicts";
+import { seenIn } from "../../../shared/matters/seen-conflicts";
 import { describeMutationError, errKind, reportCaught, tellFailure } from "../../kit";
 import { type ConflictHit, MORE_FOUND, nameConflictsFromError } from "../conflicts/name-conflict-rules";
 import type { OtherRole } from "../team-roles";

@@ -1,7 +1,7 @@
 /** In which group of the people page a party of the matter stands: clients, co-counsel, opposing or others. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { sideOf } from "../../../shared/party-sides";
+import { sideOf } from "../../../shared/matters/party-sides";
 
 type MatterParty = FunctionReturnType<typeof backend.matterParties.list>[number];
 /** One whose record came along; the others are shown nowhere. */

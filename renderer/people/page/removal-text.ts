@@ -1,6 +1,6 @@
 /** What taking somebody off a matter means, above all for later conflict checks. */
 import type { Say } from "../../../shared/edition-words";
-import { isSlip } from "../../../shared/put-by-slip";
+import { isSlip } from "../../../shared/matters/put-by-slip";
 import type { PartyOnMatter } from "./people-by-side";
 
 /** A legal department checks for no conflicts of interest; a firm finds nobody whose matter it only observes. */

@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { runsMatter } from "../../../shared/roles";
+import { runsMatter } from "../../../shared/matters/roles";
 import { useEdition } from "../../platform/firm";
 import { isGuest, isMatterAdmin } from "../../platform/matter-rights";
 import type { TeamRole } from "../team-roles";

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isReason } from "../../../shared/conflict-reason";
+import { isReason } from "../../../shared/matters/conflict-reason";
 import {
   BaseModal,
   Choices,

@@ -3,7 +3,7 @@ import { type FormEvent, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { sideOf } from "../../../shared/party-sides";
+import { sideOf } from "../../../shared/matters/party-sides";
 import { plainLetters } from "../../../shared/plain-letters";
 import {
   BaseModal,

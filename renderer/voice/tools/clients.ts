@@ -2,7 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import { editionProfile } from "../../../shared/editions";
-import { seenIn } from "../../../shared/seen-conflicts";
+import { seenIn } from "../../../shared/matters/seen-conflicts";
 import { EMPTY_CLIENT, mayLead, toClientArgs } from "../../intake/new-client/client-form";
 import { normalizePhone } from "../../kit";
 import { askVoiceConfirm } from "../confirmation/pending";

@@ -1,7 +1,7 @@
 /** Opens a new matter, once the user has heard what the conflict check says and agreed. */
 import { api as backend } from "../../../backend/_generated/api";
 import { editionProfile } from "../../../shared/editions";
-import { seenIn } from "../../../shared/seen-conflicts";
+import { seenIn } from "../../../shared/matters/seen-conflicts";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, hitsBySound, NO_OTHER_SIDE, REVIEW_LINE, resolutionOf } from "./conflicts";
