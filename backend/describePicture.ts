@@ -1,6 +1,6 @@
 /** Has a model say what a picture without words shows, so that searches find it. */
 import { v } from "convex/values";
-import { undescribed } from "../shared/undescribed-pictures";
+import { undescribed } from "../shared/documents/undescribed-pictures";
 import { internal } from "./_generated/api";
 import { internalAction, internalQuery } from "./_generated/server";
 import { askModel } from "./lib/gateway";

@@ -1,6 +1,6 @@
 import { v } from "convex/values";
+import { docTypeOf } from "../shared/documents/kind-by-filename";
 import { baseName } from "../shared/file-names";
-import { docTypeOf } from "../shared/kind-by-filename";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, type MutationCtx, query } from "./_generated/server";

@@ -3,7 +3,7 @@ import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from
 import { v } from "convex/values";
 import { contentTypeFor } from "../shared/content-types";
 import { cleanRelPath } from "../shared/disk-file-names";
-import { isPassing } from "../shared/review-items";
+import { isPassing } from "../shared/documents/review-items";
 import { blockedKindFor, intakeVerdictFor } from "../shared/upload-rules";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import { internal } from "./_generated/api";

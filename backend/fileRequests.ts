@@ -3,7 +3,7 @@
  */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
-import { MAX_ASKED } from "../shared/review-queue";
+import { MAX_ASKED } from "../shared/documents/review-queue";
 import { sha256 } from "../shared/sha256";
 import { intakeVerdictFor } from "../shared/upload-rules";
 import { internal } from "./_generated/api";

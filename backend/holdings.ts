@@ -1,7 +1,7 @@
 /** Asks a model whether the cases of a paper support what it cites them for. */
 import { v } from "convex/values";
+import { findQuote } from "../shared/documents/quote-place";
 import { withoutPageMarks } from "../shared/legal/opinion-quotes";
-import { findQuote } from "../shared/quote-place";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation } from "./_generated/server";

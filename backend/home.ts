@@ -1,8 +1,8 @@
 /** What Today shows: the caller's deadlines, tasks, drafts and matters, and what has happened on them. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
+import { MOST_DRAFTS } from "../shared/documents/most-drafts";
 import { isUnconfirmed } from "../shared/matters/is-unconfirmed";
-import { MOST_DRAFTS } from "../shared/most-drafts";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";

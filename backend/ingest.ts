@@ -2,7 +2,7 @@
  * How an uploaded file is read: its text, scans and photographs. A scan of more than 20 pages waits for somebody's yes.
  */
 import { type ObjectType, v } from "convex/values";
-import { isBeingRead, STORED_ONLY } from "../shared/being-read";
+import { isBeingRead, STORED_ONLY } from "../shared/documents/being-read";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";

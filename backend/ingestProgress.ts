@@ -1,6 +1,6 @@
 /** Which files of a matter or client are being read just now, and how far each has got. */
 import { v } from "convex/values";
-import { BEING_READ } from "../shared/being-read";
+import { BEING_READ } from "../shared/documents/being-read";
 import type { Doc } from "./_generated/dataModel";
 import { query } from "./_generated/server";
 import { findLibrary, findRecord } from "./access";

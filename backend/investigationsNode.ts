@@ -3,7 +3,7 @@
  * log.
  */
 import { v } from "convex/values";
-import { CAPTURE_FILES, type CaptureFileKind } from "../shared/capture-files";
+import { CAPTURE_FILES, type CaptureFileKind } from "../shared/documents/capture-files";
 import { sha256 } from "../shared/sha256";
 import { plainText } from "../shared/web-text";
 import { api, internal } from "./_generated/api";

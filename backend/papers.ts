@@ -1,6 +1,6 @@
 import { v } from "convex/values";
+import { docTypeOf } from "../shared/documents/kind-by-filename";
 import { baseName } from "../shared/file-names";
-import { docTypeOf } from "../shared/kind-by-filename";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";

@@ -1,6 +1,6 @@
 /** Downloads the files of a captured web page; for the firm's own people only. */
 import { v } from "convex/values";
-import { CAPTURE_FILES } from "../shared/capture-files";
+import { CAPTURE_FILES } from "../shared/documents/capture-files";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { findRecord } from "./access";

@@ -1,8 +1,8 @@
 /** The drafts of a matter and of somebody's own desk: which there are, and whether each is final. */
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
+import { docTypeOf } from "../shared/documents/kind-by-filename";
 import { baseName } from "../shared/file-names";
-import { docTypeOf } from "../shared/kind-by-filename";
 import { query } from "./_generated/server";
 import { createReadable, currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { keepDeskStructure } from "./lib/drafts/editorStructures";

@@ -1,6 +1,6 @@
 /** Reads a new client's files for who the client is and what the case is about, so that the form is filled in. */
 import { v } from "convex/values";
-import { isBeingRead } from "../../shared/being-read";
+import { isBeingRead } from "../../shared/documents/being-read";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import {

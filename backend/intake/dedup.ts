@@ -1,7 +1,7 @@
 /** What becomes of copies and revisions of a file: put aside, kept, or left for a person to decide. */
 import { v } from "convex/values";
-import { MAX_ASKED } from "../../shared/review-queue";
-import { isSureDuplicate } from "../../shared/sure-duplicate";
+import { MAX_ASKED } from "../../shared/documents/review-queue";
+import { isSureDuplicate } from "../../shared/documents/sure-duplicate";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, query } from "../_generated/server";
 import { createReadable, findRecord, requireRecord } from "../access";

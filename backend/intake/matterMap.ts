@@ -1,6 +1,6 @@
 /** Shows a matter's map, and the documents that seem to be missing until somebody has answered for them. */
 import { v } from "convex/values";
-import { missingDocKey } from "../../shared/missing-document";
+import { missingDocKey } from "../../shared/documents/missing-document";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type QueryCtx, query } from "../_generated/server";
 import { findRecord, isGuest, requireRecord } from "../access";

@@ -1,6 +1,6 @@
 /** Which documents still need a word on their privilege, and what a person decides about it. */
 import { v } from "convex/values";
-import { canAcceptTogether } from "../../shared/accept-privilege-proposals";
+import { canAcceptTogether } from "../../shared/documents/accept-privilege-proposals";
 import { query } from "../_generated/server";
 import { createReadable, findRecord, requireRecord } from "../access";
 import { mutation } from "../lib/mutation";

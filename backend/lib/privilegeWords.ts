@@ -1,5 +1,5 @@
 /** Which documents may be privileged, by their own words, and which of them wait for somebody's decision. */
-import { MAX_ASKED } from "../../shared/review-queue";
+import { MAX_ASKED } from "../../shared/documents/review-queue";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { createRowReader, WHOLE_ANSWER } from "./rowsWithRoom";

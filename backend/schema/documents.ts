@@ -1,7 +1,7 @@
 /** The tables of documents, their versions and checks, uploads and drafts. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
-import { DOC_TYPES } from "../../shared/kind-by-filename";
+import { DOC_TYPES } from "../../shared/documents/kind-by-filename";
 import { VERDICTS } from "../../shared/legal/verifier/verdict";
 import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
 

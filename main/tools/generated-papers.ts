@@ -1,9 +1,9 @@
 /** The papers that lie under "Generated Documents", and what a call of a tool says about them. */
 import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { textMirrorPath } from "../../shared/documents/text-mirror";
 import { normalizeRelSegments } from "../../shared/protected-paths";
 import type { ReportCaught } from "../../shared/reports";
-import { textMirrorPath } from "../../shared/text-mirror";
 import { GENERATED_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { listFilesRel } from "../workspace/files-on-disk";
 import { contentVersion } from "../workspace/generated/paper-writers";

@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { contentTypeFor } from "../../shared/content-types";
-import { textMirrorPath } from "../../shared/text-mirror";
+import { textMirrorPath } from "../../shared/documents/text-mirror";
 
 const MOST_NAMED = 12;
 

@@ -1,7 +1,7 @@
 /** Which documents a matter has, and at which path of its workspace each belongs. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
-import { isArriving, isKeptUnread } from "../../shared/being-read";
+import { isArriving, isKeptUnread } from "../../shared/documents/being-read";
 import { inSlices } from "../../shared/slices";
 import {
   CLIENT_FILES_DIR,

@@ -1,9 +1,9 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
 import { existsSync } from "node:fs";
 import { relative, sep } from "node:path";
+import { copyTime, type ExtractedPage, readMirrorText, textMirrorPath } from "../../shared/documents/text-mirror";
 import { inTime } from "../../shared/in-time";
 import type { ReportCaught, ReportError } from "../../shared/reports";
-import { copyTime, type ExtractedPage, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { isCorpusRelPath } from "../../shared/workspace-paths";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./document-catalog";
 import type { Hydrate, HydrateText, LocalResult } from "./fetch-when-absent";

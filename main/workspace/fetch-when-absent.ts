@@ -1,5 +1,5 @@
 /** Gets a document of the matter, or its text, to this disk before somebody reads it. */
-import { textMirrorPath } from "../../shared/text-mirror";
+import { textMirrorPath } from "../../shared/documents/text-mirror";
 import { isCorpusRelPath, isGeneratedDocPath } from "../../shared/workspace-paths";
 import { exists, lookAt, resolveInRoot } from "./safe-paths";
 

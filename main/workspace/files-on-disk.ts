@@ -2,8 +2,8 @@
 import { readdirSync, statSync } from "node:fs";
 import { opendir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { textMirrorPath } from "../../shared/documents/text-mirror";
 import { errorCode } from "../../shared/reports";
-import { textMirrorPath } from "../../shared/text-mirror";
 import { CORPUS_ROOTS, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { isAbsence, lookAt, resolveInRoot } from "./safe-paths";
 

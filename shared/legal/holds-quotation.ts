@@ -1,5 +1,5 @@
 /** Finds quoted words in a text, however a typesetter, a scanner or a lawyer has altered them on the way. */
-import { blankLineNumbers } from "../line-numbers";
+import { blankLineNumbers } from "../documents/line-numbers";
 
 /** A dash parts two sentences, or joins two words as a hyphen does: which, only the comparison shows. */
 const DASH = "\u0001";

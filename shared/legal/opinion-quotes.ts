@@ -1,5 +1,5 @@
 /** Whether words that a paper quotes stand in an opinion, also where it says that it left out the court's citations. */
-import { findQuote } from "../quote-place";
+import { findQuote } from "../documents/quote-place";
 import { lostNegation, needleMatches, normalizeForQuoteMatch } from "./holds-quotation";
 
 /** "*560" says where a printed page begins, maybe in the middle of a quoted sentence. */

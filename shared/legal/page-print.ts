@@ -2,7 +2,7 @@
  * What a printed paper has around its sentences: numbers beside its lines, and between two pages their numbers and the
  * stamp of the court's files.
  */
-import { NUMBER_AT_END, NUMBER_AT_START, removeRail } from "../line-numbers";
+import { NUMBER_AT_END, NUMBER_AT_START, removeRail } from "../documents/line-numbers";
 import { endsSentence } from "./sentence-ends";
 
 /** A paper may itself list titles or rules one below the other: "27 U.S.C. …" and "28 U.S.C. …" */

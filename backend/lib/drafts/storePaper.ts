@@ -1,7 +1,7 @@
 /** Stores a paper that a member's computer has sent: as a new draft, or as the newest version of one. */
 import { type Infer, v } from "convex/values";
+import { docTypeOf } from "../../../shared/documents/kind-by-filename";
 import { baseName } from "../../../shared/file-names";
-import { docTypeOf } from "../../../shared/kind-by-filename";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";

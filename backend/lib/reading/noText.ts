@@ -1,6 +1,6 @@
 /** What is said of files that were read to their end and gave no words, or only words without their form. */
-import { RAW_TEXT, STORED_ONLY } from "../../../shared/being-read";
-import { undescribed } from "../../../shared/undescribed-pictures";
+import { RAW_TEXT, STORED_ONLY } from "../../../shared/documents/being-read";
+import { undescribed } from "../../../shared/documents/undescribed-pictures";
 import type { Doc } from "../../_generated/dataModel";
 
 export function whyWithoutText({ fileType, sizeBytes }: Pick<Doc<"documents">, "fileType" | "sizeBytes">): string {

@@ -2,7 +2,7 @@
  * The files in use of a matter whose text isn't there yet, those of which it never will be, and scans that wait for an
  * OK.
  */
-import { BEING_READ } from "../../../shared/being-read";
+import { BEING_READ } from "../../../shared/documents/being-read";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { createReadable } from "../../access";

@@ -1,5 +1,5 @@
 /** Takes a letterhead out of a Word file, with the placeholders in it. */
-import { withoutOutsideLinks } from "../../../shared/outside-links";
+import { withoutOutsideLinks } from "../../../shared/documents/outside-links";
 import { ACCEPTED, AS_PRINTED, readLines } from "../../../shared/word/paragraphs";
 import type { Doc } from "../../_generated/dataModel";
 import { readWordParts, type WordPart } from "./wordFile";

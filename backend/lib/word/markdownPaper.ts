@@ -4,7 +4,7 @@ import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
 import { NEXT_STEPS } from "../../../shared/chats/draft-phrases";
 import { isUnreadableMarkdown } from "../../../shared/chats/markdown-limits";
-import { withoutOwnFolders } from "../../../shared/document-citations";
+import { withoutOwnFolders } from "../../../shared/documents/document-citations";
 import { withWrittenSources } from "../../../shared/looked-up-sources";
 import type { Paragraph, Run } from "./wordFile";
 

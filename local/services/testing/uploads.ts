@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isBeingRead } from "../../../shared/being-read";
+import { isBeingRead } from "../../../shared/documents/being-read";
 import { type LocalServices, startServices } from "../index";
 
 export const newData = () => mkdtempSync(join(tmpdir(), "tolvo-uploads-"));

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/chats/draft-phrases";
-import { citationBrackets } from "../../../shared/document-citations";
+import { citationBrackets } from "../../../shared/documents/document-citations";
 import { findRecordCites } from "../../../shared/legal/record-quotes/record-cites";
 import { buildTool } from "../../agent/tool";
 import { ToolRegistry } from "../../agent/tool-registry";

@@ -1,10 +1,10 @@
 /** Reads the text of a document in the jail. */
 import { extname } from "node:path";
-import IN_EXCEL_PY from "../../../shared/hidden_in_excel.py?raw";
-import IN_PDF_PY from "../../../shared/hidden_in_pdf.py?raw";
-import IN_WORD_PY from "../../../shared/hidden_in_word.py?raw";
-import FORMULAS_PY from "../../../shared/uncalculated_formulas.py?raw";
-import WORD_NUMBERS_PY from "../../../shared/word_numbers.py?raw";
+import IN_EXCEL_PY from "../../../shared/documents/hidden_in_excel.py?raw";
+import IN_PDF_PY from "../../../shared/documents/hidden_in_pdf.py?raw";
+import IN_WORD_PY from "../../../shared/documents/hidden_in_word.py?raw";
+import FORMULAS_PY from "../../../shared/documents/uncalculated_formulas.py?raw";
+import WORD_NUMBERS_PY from "../../../shared/documents/word_numbers.py?raw";
 import extract from "./read-document.py?raw";
 
 const NEEDED: Record<string, string[]> = {

@@ -6,7 +6,7 @@ import { existsSync, statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { z } from "zod";
-import { textMirrorPath } from "../../../shared/text-mirror";
+import { textMirrorPath } from "../../../shared/documents/text-mirror";
 import { nameUnseenLetters } from "../../../shared/unseen-letters";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { isCorpusRelPath } from "../../../shared/workspace-paths";

@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 import { type Dirent, readdirSync, readFileSync } from "node:fs";
 import { join, normalize, relative, sep } from "node:path";
 import { sanitizePathSegment } from "../../../shared/disk-file-names";
-import { DOC_TYPES, type DocType } from "../../../shared/kind-by-filename";
+import { DOC_TYPES, type DocType } from "../../../shared/documents/kind-by-filename";
 import { errorCode } from "../../../shared/reports";
 import { textOrEmpty } from "../../../shared/text-or-empty";
 import { TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";

@@ -1,5 +1,5 @@
 /** Takes still frames from a video. Every program that reads it runs in the jail. */
-import { AS_ONE_FILE } from "../../../shared/recording-forms";
+import { AS_ONE_FILE } from "../../../shared/documents/recording-forms";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import type { ToolImage } from "../../agent/conversation";
 import { type RenderScratch, readRenderedFile, stageError } from "../documents/render-scratch";

@@ -2,7 +2,7 @@
  * What a browser, Word or Excel would load from elsewhere when it opens a text that is written in HTML or RTF, under
  * whatever name those programs take it for one.
  */
-import { FETCHING_FORMULA, isOldOffice, withoutOutsideParts } from "../../../shared/outside-links";
+import { FETCHING_FORMULA, isOldOffice, withoutOutsideParts } from "../../../shared/documents/outside-links";
 import { decodeXmlText } from "../../../shared/xml";
 import { closedDrawing } from "./harmless-drawings";
 

@@ -2,7 +2,7 @@
  * Whether Word or Excel load something from elsewhere when they open a text that lies under the name of one of their files:
  * many programs write a .doc in RTF or as a page.
  */
-import { FETCHING, OUTSIDE, OWN_DISK } from "../../../shared/outside-links";
+import { FETCHING, OUTSIDE, OWN_DISK } from "../../../shared/documents/outside-links";
 import { decodeXmlText } from "../../../shared/xml";
 import { decode, IS_MARKUP, PICTURE_FILE, withoutFormulas } from "./harmless-texts";
 

@@ -5,7 +5,7 @@
  */
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { withoutOutsideLinks } from "../../../shared/outside-links";
+import { withoutOutsideLinks } from "../../../shared/documents/outside-links";
 import { errName, type ReportCaught } from "../../../shared/reports";
 import { replaceFile } from "../../files/replace-file";
 import { asRepaired } from "../../legal/word/built-paper";

@@ -1,10 +1,10 @@
 /** Knows which of a matter's texts are not on this computer yet: a search among half of them finds half. */
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { isArriving, isUnread } from "../../../shared/being-read";
+import { isArriving, isUnread } from "../../../shared/documents/being-read";
+import { textMirrorPath } from "../../../shared/documents/text-mirror";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
-import { textMirrorPath } from "../../../shared/text-mirror";
 import type { Catalog, CatalogDocument } from "../document-catalog";
 import { firstTextTime, type MatterDocuments } from "../fetch-documents";
 import { copiedAt } from "../files-on-disk";

@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { readdir } from "node:fs/promises";
 import { basename, join, win32 } from "node:path";
-import { AS_ONE_FILE } from "../../../shared/recording-forms";
+import { AS_ONE_FILE } from "../../../shared/documents/recording-forms";
 
 const PROBE_LIMIT_MS = 60_000;
 const CONVERSION_LIMIT_MS = 60 * 60_000;

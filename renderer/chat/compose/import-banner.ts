@@ -1,5 +1,5 @@
 /** What an answer is based on while documents of the matter are still being read or are on their way. */
-import { isBeingRead, isKeptUnread, isUnread } from "../../../shared/being-read";
+import { isBeingRead, isKeptUnread, isUnread } from "../../../shared/documents/being-read";
 import type { ChatMessage } from "../message/message-text";
 
 export type ImportBanner = {

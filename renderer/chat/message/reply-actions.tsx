@@ -3,7 +3,7 @@ import { useAction } from "convex/react";
 import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { withoutOwnFolders } from "../../../shared/document-citations";
+import { withoutOwnFolders } from "../../../shared/documents/document-citations";
 import { withWrittenSources } from "../../../shared/looked-up-sources";
 import { errName, isUserFacingBackendError, reportCaught, usePassing } from "../../kit";
 import { useMayWrite } from "../../platform/use-may-write";

@@ -6,7 +6,7 @@ import {
   citationBrackets,
   type SourceCitation,
   withoutOwnFolders,
-} from "../../../shared/document-citations";
+} from "../../../shared/documents/document-citations";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
 import type { Span } from "../../../shared/legal/citations/citation";
 import type { Change, Passage } from "./passage";

@@ -1,4 +1,4 @@
-import { citationBrackets } from "../../../shared/document-citations";
+import { citationBrackets } from "../../../shared/documents/document-citations";
 import type { ReadMarkdown } from "../../kit";
 
 const LIST_POINT = /^\s*(?:[-*+]|\d+[.)])\s/;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { parseCiteHref } from "../../../shared/chats/cite-link";
-import { reviewItemText, reviewPlaceLabel } from "../../../shared/review-items";
+import { reviewItemText, reviewPlaceLabel } from "../../../shared/documents/review-items";
 import { pickCitedDocument, relatedCitePaths } from "./related-cites";
 import { linkReviewNotePlaces } from "./review-notes";
 

@@ -3,7 +3,7 @@
  * sees the numbers of paragraphs, so they aren't shown.
  */
 import { CITE_SCHEME } from "../../../shared/chats/cite-link";
-import { REVIEW_ITEM_LABELS } from "../../../shared/review-items";
+import { REVIEW_ITEM_LABELS } from "../../../shared/documents/review-items";
 
 const HEADER = /^[⚠✓]\ufe0f?\s+\*\*(.+?)\*\*\s+(?:was delivered with|— the follow-up citation check)/u;
 const ITEM = /^- (paragraph|line) \d+(?: · (.*)|: (.*))$/;

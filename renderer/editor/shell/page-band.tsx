@@ -1,4 +1,4 @@
-import { findQuote } from "../../../shared/quote-place";
+import { findQuote } from "../../../shared/documents/quote-place";
 import { headerFooterLines } from "../page/geometry";
 
 /** The header or footer that says these words. They are none of the draft's own. */

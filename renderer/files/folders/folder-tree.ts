@@ -1,5 +1,5 @@
 /** Turns the paths that files came with into the folders of the case file. */
-import { isArriving } from "../../../shared/being-read";
+import { isArriving } from "../../../shared/documents/being-read";
 import { baseName } from "../../../shared/file-names";
 import { folderOf } from "../page/document-rules";
 

@@ -1,6 +1,6 @@
 /** How many documents are being read, have failed or are held back, in the words that screens show. */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
-import { isArriving } from "../../../shared/being-read";
+import { isArriving } from "../../../shared/documents/being-read";
 
 type DocumentId = Id<"documents">;
 export type IngestDocument = Pick<

@@ -3,7 +3,7 @@ import { ChevronRight, Ellipsis, Folder, Trash2 } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { printedPages } from "../../../shared/printed-pages";
+import { printedPages } from "../../../shared/documents/printed-pages";
 import {
   CAPS,
   FileTypeIcon,

@@ -3,7 +3,7 @@
  * stand at the end.
  */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
-import { isBeingRead } from "../../../shared/being-read";
+import { isBeingRead } from "../../../shared/documents/being-read";
 import { plainLetters } from "../../../shared/plain-letters";
 import { searchRows } from "../../kit/search";
 import type { LiteDoc } from "../../platform/lite-docs";

@@ -2,7 +2,7 @@ import { usePaginatedQuery, useQuery } from "convex/react";
 import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { isBeingRead } from "../../../shared/being-read";
+import { isBeingRead } from "../../../shared/documents/being-read";
 import { FileTypeIcon, formatDate, formatSize, Paper, PlainButton, Stamp, type StampTone } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";

@@ -2,7 +2,7 @@
  * Which type and marks a document carries in the case file, such as LOCKED or NO SPEECH, and when it still needs a
  * title.
  */
-import { isBeingRead, RAW_TEXT, STORED_ONLY } from "../../../shared/being-read";
+import { isBeingRead, RAW_TEXT, STORED_ONLY } from "../../../shared/documents/being-read";
 import { saysNothing } from "../../../shared/file-names";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";

@@ -3,8 +3,8 @@ import { X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
-import { printedPages } from "../../../shared/printed-pages";
-import { isUndescribed, wasTriedInVain } from "../../../shared/undescribed-pictures";
+import { printedPages } from "../../../shared/documents/printed-pages";
+import { isUndescribed, wasTriedInVain } from "../../../shared/documents/undescribed-pictures";
 import {
   Bones,
   CAPS,

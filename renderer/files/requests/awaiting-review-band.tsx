@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { Inbox, Link } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { askedCount } from "../../../shared/review-queue";
+import { askedCount } from "../../../shared/documents/review-queue";
 import { WaitingBand, Waits } from "../../kit";
 import { OpenRequest } from "./open-request";
 import { ReceivedFiles } from "./received-files";

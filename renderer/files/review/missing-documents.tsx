@@ -4,7 +4,7 @@ import { Check } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { missingDocKey } from "../../../shared/missing-document";
+import { missingDocKey } from "../../../shared/documents/missing-document";
 import {
   INPUT,
   ofFirstPress,

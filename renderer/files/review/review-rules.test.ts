@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { missingDocKey } from "../../../shared/missing-document";
+import { missingDocKey } from "../../../shared/documents/missing-document";
 import { duplicateFacts, versionFacts } from "./duplicate-rules";
 import { restNote } from "./duplicates-strip";
 import { findReviewMemo, redraftQuestion } from "./earlier-memo";

@@ -1,5 +1,5 @@
 /** Which documents the review page counts: those that were received, neither written by Tolvo nor deleted. */
-import { isBeingRead } from "../../../shared/being-read";
+import { isBeingRead } from "../../../shared/documents/being-read";
 import type { LiteDoc } from "../../platform/lite-docs";
 
 export type Listed = { source: string; status: string; filename: string; createdAt: number };

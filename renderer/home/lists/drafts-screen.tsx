@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { FileText, Layers } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
-import { MOST_DRAFTS } from "../../../shared/most-drafts";
+import { MOST_DRAFTS } from "../../../shared/documents/most-drafts";
 import { ListPage, ListRow, LongList, RowName, Stamp } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useHomeList } from "./use-home-list";

@@ -1,7 +1,7 @@
 /** The files of a captured page, and how the capture is described. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { CAPTURE_FILES as NAMES } from "../../../shared/capture-files";
+import { CAPTURE_FILES as NAMES } from "../../../shared/documents/capture-files";
 
 export type CapturedResult = NonNullable<FunctionReturnType<typeof backend.investigations.result>>;
 export type WebCapture = NonNullable<CapturedResult["capture"]>;

@@ -1,8 +1,8 @@
 /** A paper in the list of work product, with a mark when its text has changed since the user last opened it. */
 import { Ellipsis } from "lucide-react";
 import { useRef, useState } from "react";
-import { printedPages } from "../../../shared/printed-pages";
-import { reviewItemText, reviewPlaceLabel } from "../../../shared/review-items";
+import { printedPages } from "../../../shared/documents/printed-pages";
+import { reviewItemText, reviewPlaceLabel } from "../../../shared/documents/review-items";
 import { ContextMenu, FileTypeIcon, formatDate, formatSize, ListRow, RowMenuItem } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentRecord } from "../../viewer/document-record";

@@ -2,11 +2,11 @@
 import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
-import { isArriving } from "../../../shared/being-read";
 import { foldSegment } from "../../../shared/disk-file-names";
+import { isArriving } from "../../../shared/documents/being-read";
+import { copyTime, readMirrorText, textMirrorPath } from "../../../shared/documents/text-mirror";
 import { errorCode } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { copyTime, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../kit/report";
 import { docsWithText, generatedPath, holdersOf, type MirrorDoc, type PlacedDoc, sourcePaths } from "./local-paths";

@@ -7,7 +7,7 @@ import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { GeneratedFileEntry, ReviewFlags } from "../../../bridge/records";
 import { fileExtension } from "../../../shared/content-types";
-import { DOC_TYPES } from "../../../shared/kind-by-filename";
+import { DOC_TYPES } from "../../../shared/documents/kind-by-filename";
 
 export type GeneratedDocumentRecord = FunctionArgs<typeof backend.documents.createGenerated>;
 const OWN_TYPES = ["pdf", "docx", "doc", "xlsx", "pptx"] as const;

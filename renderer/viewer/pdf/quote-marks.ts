@@ -1,7 +1,7 @@
 /** The boxes that mark a quotation on a page of a PDF, as shares of the page, so that they fit it at any size. */
 import type { PageViewport } from "pdfjs-dist";
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
-import { blankLineNumbers } from "../../../shared/line-numbers";
+import { blankLineNumbers } from "../../../shared/documents/line-numbers";
 import { locateQuote } from "../text/locate-quote";
 import { isTextItem, joinPdfTextItems, type Span } from "./join-text";
 

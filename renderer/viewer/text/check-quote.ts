@@ -1,6 +1,6 @@
 /** Whether quoted words stand in a document at all, told by the text that was read from it, scans included. */
-import { blankLineNumbers } from "../../../shared/line-numbers";
-import { blankRunningHeads } from "../../../shared/running-heads";
+import { blankLineNumbers } from "../../../shared/documents/line-numbers";
+import { blankRunningHeads } from "../../../shared/documents/running-heads";
 import { locateQuote } from "./locate-quote";
 
 export type QuoteCheck =

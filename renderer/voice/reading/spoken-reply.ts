@@ -1,6 +1,6 @@
 /** Makes a reply that was written for the screen into one that can be heard. */
 import type { Nodes } from "mdast";
-import { citationBrackets, withoutOwnFolders } from "../../../shared/document-citations";
+import { citationBrackets, withoutOwnFolders } from "../../../shared/documents/document-citations";
 import { withLinkedSources } from "../../../shared/looked-up-sources";
 import { sentences, speakFiles } from "../../chat/message/spoken-text";
 import { citeStandsAlone } from "../../chat/reply/citations";

@@ -1,6 +1,6 @@
 /** On which page of a document quoted words stand, also over the edge of two. */
-import { blankLineNumbers, blankNoteNumbers } from "../../line-numbers";
-import { blankRunningHeads } from "../../running-heads";
+import { blankLineNumbers, blankNoteNumbers } from "../../documents/line-numbers";
+import { blankRunningHeads } from "../../documents/running-heads";
 import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
 
 /** Whether words stand where they are cited from, else their page, if there is one. */

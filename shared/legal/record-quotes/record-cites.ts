@@ -1,5 +1,5 @@
 /** The places of a matter's own documents that a draft cites, and whether the cited words stand there. */
-import { citationBrackets } from "../../document-citations";
+import { citationBrackets } from "../../documents/document-citations";
 import { baseName } from "../../file-names";
 import { normalizeForQuoteMatch } from "../holds-quotation";
 import { lossDetail, lostInAll } from "./lost-words";

@@ -12,7 +12,7 @@ import sys
 sys.dont_write_bytecode = True
 # Behind everything else, so that nothing here stands in the way of a library.
 own_folder = os.path.dirname(os.path.abspath(__file__))
-sys.path += [own_folder, os.path.join(own_folder, "../../../../shared")]
+sys.path += [own_folder, os.path.join(own_folder, "../../../../shared/documents")]
 
 from excel import open_xls, open_xlsx
 from mail import open_eml, open_html, open_msg

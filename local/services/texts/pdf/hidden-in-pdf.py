@@ -10,7 +10,7 @@ import sys
 import fitz
 
 sys.dont_write_bytecode = True
-sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../../../shared"))
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../../../shared/documents"))
 
 from hidden_in_pdf import UNSEEN_ON_PAGE, unseen_apart
 

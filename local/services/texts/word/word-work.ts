@@ -7,11 +7,11 @@ import { readWordParts, writeOnLetterhead } from "../../../../backend/lib/word/w
 import { isChangedInWord, withoutModel } from "../../../../main/legal/word/built-paper";
 import { openWordFile } from "../../../../main/legal/word/docx-parts";
 import { loadsAsText } from "../../../../main/workspace/generated/loading-texts";
+import { isOldOffice, loadsFromOutside } from "../../../../shared/documents/outside-links";
 import { readPaper } from "../../../../shared/editor/paper";
 import { DOCUMENT } from "../../../../shared/editor/word-file";
 import { lettersOfRecords } from "../../../../shared/editor/word-records";
 import { wordToPaper } from "../../../../shared/editor/word-to-paper";
-import { isOldOffice, loadsFromOutside } from "../../../../shared/outside-links";
 import { finishPaper } from "./finish-paper";
 import { toHtml } from "./word-html";
 

@@ -1,6 +1,6 @@
 /** The pages of the matter's documents as the search for a missing record looks at them. */
+import { PAGE_NUMBER, sameOnEveryPage } from "../../../../shared/documents/running-heads";
 import { baseName } from "../../../../shared/file-names";
-import { PAGE_NUMBER, sameOnEveryPage } from "../../../../shared/running-heads";
 import type { RecordText } from "./record-texts";
 
 export type RecordPage = {

@@ -1,5 +1,5 @@
 /** What kind of draft a file is by its name, and the kinds that a skill may declare for what it makes. */
-import { baseName } from "./file-names";
+import { baseName } from "../file-names";
 
 export const DOC_TYPES = [
   "memo",

@@ -12,7 +12,7 @@ import {
   without,
   type XmlAttribute,
   type XmlElement,
-} from "./xml";
+} from "../xml";
 
 const MAX_TOTAL_BYTES = 100 * 1024 * 1024;
 /** Parts that run something when the file is opened. */

@@ -2,7 +2,7 @@
  * The extracted text of a matter's documents, kept as files in its workspace. The window and the desktop process write
  * the same ones, whichever needs a text first.
  */
-import { TOLVO_TEXT_DIR } from "./workspace-paths";
+import { TOLVO_TEXT_DIR } from "../workspace-paths";
 
 /**
  * A copy bears the time of the version that it holds. So it is known to be old, or to be another document's that had the
