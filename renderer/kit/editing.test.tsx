@@ -112,8 +112,8 @@ test("somebody is found by any word known of them, picked by Return, or created 
   ]);
 });
 
-function Target({ onDrop }: { onDrop: () => void }) {
-  const { isOver, handlers } = useFileDrop(onDrop);
+function Target({ onDrop, onMissed }: { onDrop: () => void; onMissed?: () => void }) {
+  const { isOver, handlers } = useFileDrop(onDrop, false, onMissed);
   return (
     <div {...handlers} role="note" data-over={isOver}>
       <p>Inner</p>
@@ -154,6 +154,11 @@ test("files that miss the place for them land there all the same, on a dialog's 
   dialog.unmount();
   drop();
   page.unmount();
+  const onMissed = vi.fn();
+  const narrow = render(<Target onDrop={onPage} onMissed={onMissed} />);
+  drop();
+  narrow.unmount();
+  expect(onMissed).toHaveBeenCalledTimes(1);
   expect([onPage, onDialog].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   expect(drop()).toBe(true);
   screen.getByText(/This page takes no files/);

@@ -4,22 +4,30 @@
  */
 import { type DragEvent, useEffect, useState } from "react";
 import { useLatest } from "./held-values";
+import { overlayStack } from "./overlay-stack";
 import { notify } from "./passing-notices";
 import { createValueStore } from "./value-store";
 
-type Taker = { take: (data: DataTransfer) => void };
+type Taker = { take: (data: DataTransfer) => void; isForPage: boolean; dialogs: number };
 
 /** Of all that take files now, the latest to appear lies on top, such as a dialog's. */
 const takers: Taker[] = [];
+const countDialogs = () => overlayStack.surfaces().filter(({ covers }) => covers).length;
+/** Whoever drops files on a dialog means no page that lies under it, such as the client's under their new matter. */
+const isCovered = ({ dialogs }: Taker) => countDialogs() > dialogs;
 const pointedAt = createValueStore<Taker | undefined>(undefined);
 
-/** Handlers for whatever takes dropped files, and whether some are held over the page that would go there. */
-export function useFileDrop(onDrop: (data: DataTransfer) => void, isOff = false) {
-  const latest = useLatest(onDrop);
-  const [taker] = useState<Taker>(() => ({ take: (data) => latest.current(data) }));
+/**
+ * Handlers for whatever takes dropped files, and whether some are held over the page that would go there. `onMissed` is
+ * for a place that takes nothing which was dropped beside it, and says so.
+ */
+export function useFileDrop(onDrop: (data: DataTransfer) => void, isOff = false, onMissed?: () => void) {
+  const latest = useLatest(onMissed ?? onDrop);
+  const [taker] = useState<Taker>(() => ({ take: (data) => latest.current(data), isForPage: !onMissed, dialogs: 0 }));
   const isOver = pointedAt.use() === taker;
   useEffect(() => {
     if (isOff) return;
+    taker.dialogs = countDialogs();
     takers.push(taker);
     return () => {
       takers.splice(takers.indexOf(taker), 1);
@@ -50,9 +58,15 @@ export function useFileDrop(onDrop: (data: DataTransfer) => void, isOff = false)
   return { isOver, handlers };
 }
 
+const OPEN_MATTER = "This page takes no files. Open the matter they belong to, and drop them there.";
+const CLOSE_FIRST = "No files can be dropped on this. Close it first, and drop them again.";
+
 /** To be called once for the window. */
 export function catchFileDrops(): void {
-  const over = (event: globalThis.DragEvent) => holdsFiles(event) && accept(event, takers.at(-1));
+  const over = (event: globalThis.DragEvent) => {
+    const taker = takers.at(-1);
+    if (holdsFiles(event)) accept(event, taker?.isForPage && !isCovered(taker) ? taker : undefined);
+  };
   window.addEventListener("dragenter", over);
   window.addEventListener("dragover", over);
   window.addEventListener("dragleave", ({ relatedTarget }) => {
@@ -63,8 +77,8 @@ export function catchFileDrops(): void {
     if (!holdsFiles(event) || event.defaultPrevented) return;
     event.preventDefault();
     const taker = takers.at(-1);
-    if (taker) taker.take(event.dataTransfer);
-    else notify("This page takes no files. Open the matter they belong to, and drop them there.", { tone: "hint" });
+    if (taker && !isCovered(taker)) taker.take(event.dataTransfer);
+    else notify(countDialogs() > 0 ? CLOSE_FIRST : OPEN_MATTER, { tone: "hint" });
   });
 }
 

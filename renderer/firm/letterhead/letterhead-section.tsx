@@ -11,6 +11,7 @@ import {
   CheckBox,
   ConfirmModal,
   FileTypeIcon,
+  notify,
   PlainButton,
   PrimaryButton,
   SecondaryButton,
@@ -35,7 +36,12 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
   const actions = useLetterhead(organizationId, letterhead?.contentHash);
   const { isBusy, error } = actions;
   const picker = useRef<HTMLInputElement>(null);
-  const { isOver, handlers } = useFileDrop(({ files: [file] }) => file && actions.takeDrop(file), !canManage || isBusy);
+  const { isOver, handlers } = useFileDrop(
+    ({ files: [file] }) => file && actions.takeDrop(file),
+    !canManage || isBusy,
+    // Whatever is dropped elsewhere among the firm's settings must not become its letterhead.
+    () => notify("Only a letterhead can be dropped here, on the section of that name.", { tone: "hint" }),
+  );
   const [isRemoving, setIsRemoving] = useState(false);
   if (letterhead === undefined) {
     return <div role="status" aria-label="Loading" className="h-56 animate-wait rounded-card bg-sunken" />;
