@@ -61,6 +61,10 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   expect((await thread(page)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect((await thread(other)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect(await composer(page).inputValue()).toBe("half a thought");
+  await page.getByRole("button", { name: "Clear draft" }).click();
+  expect(await composer(page).inputValue()).toBe("");
+  await page.keyboard.press("Control+z");
+  expect(await composer(page).inputValue()).toBe("half a thought");
   // However long the chat, the window itself has nothing to scroll.
   expect(await page.evaluate(() => document.documentElement.scrollHeight - window.innerHeight)).toBe(0);
 

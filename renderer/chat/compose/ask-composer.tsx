@@ -52,9 +52,8 @@ export function AskComposer(props: AskComposerProps) {
     props.onSubmit();
   };
   const clear = () => {
-    cleared.clear();
+    cleared.clear(field.current);
     enhancer.disarm();
-    field.current?.focus();
   };
   const isBlank = draft.trim() === "";
   const controls = (

@@ -178,7 +178,7 @@ test.each([
 test("a cleared draft comes back in its own chat only", () => {
   const { result, rerender } = renderHook((chatId: string) => useDraft("matter", chatId, false), { initialProps: "a" });
   act(() => result.current.change("Half a thought"));
-  act(() => result.current.clear());
+  act(() => result.current.clear(null));
   rerender("b");
   expect(result.current.undoClear()).toBe(false);
   rerender("a");

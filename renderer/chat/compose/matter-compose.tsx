@@ -124,9 +124,8 @@ export function MatterCompose(props: MatterComposeProps) {
     send();
   };
   const clear = () => {
-    draft.clear();
+    draft.clear(field.current);
     enhancer.disarm();
-    field.current?.focus();
   };
   const isOwnTurn = chat.streaming !== undefined && !chat.heldBy;
   const placeholder = (voice.state !== "off" && voice.hint) || "Ask Tolvo about this matter…";

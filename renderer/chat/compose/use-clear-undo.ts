@@ -1,4 +1,4 @@
-/** Clears a draft, and lets the user take that back for three seconds. */
+/** Clears a draft, and lets the user take that back: by Ctrl Z, and for three seconds by Escape. */
 import { useEffect } from "react";
 import { useStateOf } from "./use-state-of";
 
@@ -14,9 +14,12 @@ export function useClearUndo(draft: string, change: (text: string) => void, chat
   const canUndo = cleared !== undefined && draft.trim() === "";
   return {
     canUndo,
-    clear() {
+    clear(field: HTMLTextAreaElement | null) {
       if (draft.trim()) setCleared(draft);
-      change("");
+      field?.focus();
+      field?.select();
+      // Deleted as if by a key, or Ctrl Z would not bring it back.
+      if (!field || !document.execCommand("delete")) change("");
     },
     /** False when there is nothing to bring back. */
     undo(): boolean {

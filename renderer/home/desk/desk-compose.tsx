@@ -36,9 +36,8 @@ export function DeskCompose(props: DeskComposeProps) {
     props.onSubmit();
   };
   const clear = () => {
-    cleared.clear();
+    cleared.clear(field.current);
     enhancer.disarm();
-    field.current?.focus();
   };
   const stop = () => {
     props.onStop();
