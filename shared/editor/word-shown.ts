@@ -94,7 +94,7 @@ const shadeOf = (xml: string, from: XmlElement | undefined) => {
 const compact = <Look extends object>(look: Look): Look =>
   Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined && value !== 0)) as Look;
 
-/** `ofWords`: without what a table's style says of single rows or columns. That is no property of the words there. */
+/** `ofWords`: without what a table's style says. That is no property of the words there. */
 export function readLooks(xml: string, styles: WordStyles, numbering: Numbering, ofWords = styles): Looks {
   const usual = styles.face();
   const known = new Map<string, Marks>();

@@ -32,7 +32,7 @@ export function readTableLooks(xml: string, styles: WordStyles, numbering: Numbe
       looksAt(row, column, columns) {
         const places = placesOf(row, column, columns);
         const key = [style, ...places].join();
-        const looks = known.get(key) ?? readLooks(xml, styles.inTable(style, places), numbering, plain);
+        const looks = known.get(key) ?? readLooks(xml, styles.inTable(style, places), numbering, styles);
         known.set(key, looks);
         return looks;
       },

@@ -58,3 +58,19 @@ test("a list that somebody begins with the next number goes on with the count, a
   goTo("Rent", 4).commands.splitListItem("listItem");
   expect(numbers()).toEqual([1, 4, 1]);
 });
+
+test("a paper of earlier days is as it was once its edits are undone, and its numbers are copied as they are seen", () => {
+  const { editor, goTo } = open(
+    `${items("Pay", "Rent")}<h2>Term</h2>${items("Start", "Fees", "End").replace("<ol", '<ol start="3"')}`,
+  );
+  const before = editor.state.doc;
+  goTo("Pay").commands.insertContent("Costs");
+  const copy = () => editor.view.serializeForClipboard(editor.state.selection.content()).dom;
+  editor.commands.selectAll();
+  expect([...copy().querySelectorAll("ol")].map((list) => list.start)).toEqual([1, 3]);
+  const [from, to] = ["Fees", "End"].map((word) => goTo(word, 1).state.selection.from) as [number, number];
+  editor.commands.setTextSelection({ from, to });
+  expect(copy().querySelector("ol")?.start).toBe(4);
+  while (editor.commands.undo()) {}
+  expect(editor.state.doc.toJSON()).toEqual(before.toJSON());
+});

@@ -3,10 +3,11 @@
  * next number himself means that; a new list begins at 1.
  */
 import { Extension } from "@tiptap/core";
-import type { Node } from "@tiptap/pm/model";
+import { Fragment, type Node, Slice } from "@tiptap/pm/model";
 import { type EditorState, Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { Mapping } from "@tiptap/pm/transform";
-import { Decoration, DecorationSet } from "@tiptap/pm/view";
+import { Decoration, DecorationSet, type EditorView } from "@tiptap/pm/view";
+import { isOwnChange } from "./own-changes";
 
 /** `due`: the number after the last one above. */
 type Counted = { list: Node; position: number; first: number; due: number };
@@ -37,10 +38,8 @@ function isDivided({ position }: Counted, changes: Mapping, before: Node, after:
   return isNumbered(head.node(1)) && head.before(1) < position;
 }
 
-const isOwn = (change: Transaction) => change.docChanged && change.getMeta("addToHistory") !== false;
-
 function countOn(transactions: readonly Transaction[], before: EditorState, { doc, tr }: EditorState) {
-  if (!transactions.some(isOwn)) return null;
+  if (!transactions.some(isOwnChange)) return null;
   const changes = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps));
   for (const counted of countedLists(doc)) {
     const { list, position, first, due } = counted;
@@ -59,6 +58,19 @@ function withNumbers(doc: Node): DecorationSet {
   return DecorationSet.create(doc, marks);
 }
 
+/** Where a mail or another program takes it up, nobody knows of the list above. */
+function withOwnNumbers(copied: Slice, { state: { doc, selection } }: EditorView): Slice {
+  const { from, to, $from } = selection;
+  const lists = countedLists(doc).filter(({ list, position }) => position < to && position + list.nodeSize > from);
+  const blocks = copied.content.content.map((block) => {
+    const counted = isNumbered(block) ? lists.shift() : undefined;
+    if (!counted || !block.attrs.continues) return block;
+    const skipped = counted.position < from ? $from.index(1) : 0;
+    return block.type.create({ ...block.attrs, start: counted.first + skipped }, block.content);
+  });
+  return new Slice(Fragment.from(blocks), copied.openStart, copied.openEnd);
+}
+
 const key = new PluginKey<DecorationSet>("continuedLists");
 
 export const ContinuedLists = Extension.create({
@@ -70,7 +82,7 @@ export const ContinuedLists = Extension.create({
         init: (_, { doc }) => withNumbers(doc),
         apply: ({ docChanged, doc }, marks) => (docChanged ? withNumbers(doc) : marks),
       },
-      props: { decorations: (state) => key.getState(state) },
+      props: { decorations: (state) => key.getState(state), transformCopied: withOwnNumbers },
       appendTransaction: countOn,
     }),
   ],

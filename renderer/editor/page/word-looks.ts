@@ -3,6 +3,7 @@ import { Extension } from "@tiptap/core";
 import type { Mark, Node } from "@tiptap/pm/model";
 import { type EditorState, Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { isBlackedOut, type ParagraphLook } from "../../../shared/editor/word-look";
+import { isOwnChange } from "./own-changes";
 
 const lookOf = ({ attrs }: Node) => attrs.look as ParagraphLook | null | undefined;
 const levelOf = (block: Node): number => (block.type.name === "heading" ? Number(block.attrs.level) : 0);
@@ -57,7 +58,6 @@ function drawNewTable(tr: Transaction, table: Node, position: number, usual: Par
   });
 }
 
-const isOwn = (each: Transaction) => each.docChanged && each.getMeta("addToHistory") !== false;
 const isPasted = (each: Transaction) => each.getMeta("uiEvent") === "paste" || each.getMeta("uiEvent") === "drop";
 
 function takeLooks(tr: Transaction, known: ReadonlySet<Node>): void {
@@ -79,7 +79,7 @@ export const LooksOfNewText = Extension.create({
         const { tr } = after;
         // A paper that our builder sets has one look, whatever is pasted into it.
         if (!before.doc.children.some(lookOf)) return transactions.some(isPasted) ? withoutLooks(tr) : null;
-        if (transactions.some(isOwn)) takeLooks(tr, new Set(before.doc.children));
+        if (transactions.some(isOwnChange)) takeLooks(tr, new Set(before.doc.children));
         const letters = lettersAt(after);
         // Behind all steps, for each of them forgets it.
         if (letters) tr.addStoredMark(letters);
