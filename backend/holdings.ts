@@ -6,6 +6,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation } from "./_generated/server";
 import { loadOpinion, placeOfPage, SOURCE_AWAY, selectPassages } from "./citationsResearch";
+import { askModel } from "./lib/gateway";
 import {
   type CaseUse,
   caseUse,
@@ -14,8 +15,7 @@ import {
   type Holding,
   parseHoldings,
   type ReadCase,
-} from "./lib/caseSupport";
-import { askModel } from "./lib/gateway";
+} from "./lib/paperChecks/caseSupport";
 import { holding } from "./schema/documents";
 
 const CASES_AT_ONCE = 6;

@@ -30,8 +30,8 @@ import {
 } from "./lib/reading/readingService";
 import { watchWork } from "./lib/reading/startReading";
 import { addManifest, dropManifest } from "./lib/reading/storeManifest";
-import { recordWork } from "./lib/recordWork";
 import { createPageReader } from "./lib/textPages";
+import { recordWork } from "./lib/usage/recordWork";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";
 

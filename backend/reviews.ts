@@ -19,16 +19,26 @@ import {
 } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
-import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
-import { withoutCellMarks } from "./lib/cellMarks";
-import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } from "./lib/checkCitedDocuments";
 import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
 import { draftState } from "./lib/drafts/draftState";
 import { citationTransport } from "./lib/gateway";
 import { closedPapers } from "./lib/guests/closedPapers";
+import { askedOf, caseUse, findCaseUses } from "./lib/paperChecks/caseSupport";
+import { withoutCellMarks } from "./lib/paperChecks/cellMarks";
+import {
+  checkRecordCite,
+  countPlaceholders,
+  type RecordCite,
+  toLegalCites,
+} from "./lib/paperChecks/checkCitedDocuments";
+import {
+  findQuotations,
+  type RecordList,
+  type RecordPart,
+  withoutUncompared,
+} from "./lib/paperChecks/quotationsInDocuments";
 import { nameOfUser } from "./lib/people";
-import { findQuotations, type RecordList, type RecordPart, withoutUncompared } from "./lib/quotationsInDocuments";
 import { createPageReader } from "./lib/textPages";
 import { lintText, withUnseenWords } from "./lib/word/layoutLint";
 import { checkLayout, readAsPaper } from "./lib/word/wordService";

@@ -7,14 +7,14 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, action, internalQuery, type QueryCtx } from "./_generated/server";
 import { requireOrg } from "./access";
-import { deepAnalysisCents, splitCents, sumOf, type UsageSum } from "./lib/costSums";
 import { invalid, notFound } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { findMembership } from "./lib/people";
 import { recordsOfClients } from "./lib/placesOnMatters";
-import { type Span, usageBetween } from "./lib/readUsage";
 import { mattersAmong } from "./lib/today/matters";
+import { deepAnalysisCents, splitCents, sumOf, type UsageSum } from "./lib/usage/costSums";
+import { type Span, usageBetween } from "./lib/usage/readUsage";
 
 type FirmLevel = { sellingCents: number } | null;
 type MatterCosts = {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm } from "./firm.fixture";
-import { splitCents } from "./lib/costSums";
+import { splitCents } from "./lib/usage/costSums";
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 20, 12) }));
 afterEach(() => void vi.useRealTimers());

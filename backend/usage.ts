@@ -5,10 +5,10 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findSeat, forbid, matterAccess, workingOrg } from "./access";
-import { findBilledOrg } from "./lib/costSums";
 import { sayIn } from "./lib/ownWords";
-import { findRanges, readPart } from "./lib/readUsage";
-import { recordWork, sumUpSomeMonths } from "./lib/recordWork";
+import { findBilledOrg } from "./lib/usage/costSums";
+import { findRanges, readPart } from "./lib/usage/readUsage";
+import { recordWork, sumUpSomeMonths } from "./lib/usage/recordWork";
 import { maybeText, oneOf } from "./schema/fields";
 import { limitReached } from "./spendLimits";
 

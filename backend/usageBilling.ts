@@ -4,12 +4,12 @@ import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
-import { addCosts, findBilledOrg, splitCents, sumOf, toCents } from "./lib/costSums";
 import { monthOf } from "./lib/firmDays";
 import { nameBesideEmail } from "./lib/people";
-import { usageBetween } from "./lib/readUsage";
-import { ALL_MONTHS } from "./lib/recordWork";
 import { mattersAmong } from "./lib/today/matters";
+import { addCosts, findBilledOrg, splitCents, sumOf, toCents } from "./lib/usage/costSums";
+import { usageBetween } from "./lib/usage/readUsage";
+import { ALL_MONTHS } from "./lib/usage/recordWork";
 
 type Costs = { costCents: number; units: number };
 export type UsageReport = {

@@ -5,9 +5,9 @@ import { readDraft } from "../../shared/legal/verifier/read-draft";
 import { silentTransport } from "../../shared/legal/verifier/testing";
 import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import type { Id } from "../_generated/dataModel";
-import { withoutCellMarks } from "./cellMarks";
-import { checkRecordCite, toLegalCites } from "./checkCitedDocuments";
-import { seekQuotes, withoutUncompared } from "./quotationsInDocuments";
+import { withoutCellMarks } from "./paperChecks/cellMarks";
+import { checkRecordCite, toLegalCites } from "./paperChecks/checkCitedDocuments";
+import { seekQuotes, withoutUncompared } from "./paperChecks/quotationsInDocuments";
 import { lintLayout, lintText, signedByPeople, withCourtRules, withUnseenWords } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 

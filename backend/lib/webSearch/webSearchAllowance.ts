@@ -4,7 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { monthOf } from "../firmDays";
 import { platformSettings } from "../platformSettings";
-import { recordWork } from "../recordWork";
+import { recordWork } from "../usage/recordWork";
 
 /** Why a firm's people can't search the web, whatever the matter. */
 export async function offReasonOf(ctx: QueryCtx, firm: Doc<"organizations"> | null): Promise<string | undefined> {

@@ -1,7 +1,7 @@
 /**
  * What a model call is charged by: its tokens, counted by kind. The backend decides whether the firm may make the call.
  */
-import type { Category } from "../../../backend/lib/prices";
+import type { Category } from "../../../backend/lib/usage/prices";
 import type { Admission } from "../../../backend/usage";
 import { isRecord } from "../../../shared/is-record";
 

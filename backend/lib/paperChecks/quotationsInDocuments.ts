@@ -1,12 +1,12 @@
 /** Looks for the quotations of a generated paper in the matter's documents, and how far it looks. */
-import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/holds-quotation";
-import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
-import { lossDetail, lostInAll } from "../../shared/legal/record-quotes/lost-words";
-import { readWhole } from "../../shared/legal/record-quotes/place-of-quote";
-import { isUncompared } from "../../shared/legal/record-quotes/record-cites";
-import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { ActionCtx } from "../_generated/server";
+import { needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/holds-quotation";
+import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed-quotes";
+import { lossDetail, lostInAll } from "../../../shared/legal/record-quotes/lost-words";
+import { readWhole } from "../../../shared/legal/record-quotes/place-of-quote";
+import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { ActionCtx } from "../../_generated/server";
 import type { RecordCite } from "./checkCitedDocuments";
 
 const MAX_QUOTES = 100;

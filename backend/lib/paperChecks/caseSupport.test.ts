@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readDraft } from "../../shared/legal/verifier/read-draft";
+import { readDraft } from "../../../shared/legal/verifier/read-draft";
 import { findCaseUses } from "./caseSupport";
 
 const CASE = "Bailey v. Drexel Furniture Co., 259 U.S. 20 (1922)";

@@ -1,10 +1,10 @@
 /** Whether a generated paper cites documents of its matter that are there, and what its report says of the cases it cites. */
-import { AUTHORITY_NEEDED } from "../../shared/chats/draft-phrases";
-import { findCited, type NamedCite } from "../../shared/legal/record-quotes/record-cites";
-import { isInCaseReport } from "../../shared/legal/verifier/published-checks";
-import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
-import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
-import type { Doc, Id } from "../_generated/dataModel";
+import { AUTHORITY_NEEDED } from "../../../shared/chats/draft-phrases";
+import { findCited, type NamedCite } from "../../../shared/legal/record-quotes/record-cites";
+import { isInCaseReport } from "../../../shared/legal/verifier/published-checks";
+import type { DraftCitation } from "../../../shared/legal/verifier/read-draft";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import type { Doc, Id } from "../../_generated/dataModel";
 
 type Report = Doc<"citationReports">;
 export type RecordCite = Report["recordCites"][number];

@@ -1,7 +1,7 @@
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { monthOf } from "../firmDays";
 import { addCosts, startOfDay, sumOf } from "./costSums";
-import { monthOf } from "./firmDays";
 import { type Category, isCategory, priceOf } from "./prices";
 
 type Event = Doc<"usageEvents">;

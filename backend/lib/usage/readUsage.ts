@@ -1,8 +1,8 @@
 /** Reads what a firm has used in a span of time, in as many calls as it takes: a large firm works on thousands of matters. */
-import { DAY_MS } from "../../shared/day-ms";
-import { internal } from "../_generated/api";
-import type { Id } from "../_generated/dataModel";
-import type { ActionCtx, QueryCtx } from "../_generated/server";
+import { DAY_MS } from "../../../shared/day-ms";
+import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
+import type { ActionCtx, QueryCtx } from "../../_generated/server";
 import { addCosts, startOfDay, type UsageSum } from "./costSums";
 
 export type Span = { organizationId: Id<"organizations">; sinceMs: number; untilMs: number };

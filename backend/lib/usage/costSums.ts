@@ -1,9 +1,9 @@
 /** What a firm's work has cost over a time, in whole cents that add up; open to its admins. */
-import { DAY_MS } from "../../shared/day-ms";
-import { isStaff } from "../../shared/matters/roles";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { currentUser, findOrg } from "../access";
+import { DAY_MS } from "../../../shared/day-ms";
+import { isStaff } from "../../../shared/matters/roles";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { currentUser, findOrg } from "../../access";
 
 export type UsageSum = Pick<Doc<"usageDays">, "userId" | "matterId" | "role" | "effort" | "turns" | "ticks" | "costs">;
 
