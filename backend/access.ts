@@ -8,11 +8,11 @@ import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
 import { closedPapers } from "./lib/guests/closedPapers";
 import { type AddedFile, isGuestsOwn } from "./lib/guests/guestsOwnFiles";
+import { linksOfParty, matterIdsOf, teamMatterIds } from "./lib/matters/placesOnMatters";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { libraryReach } from "./lib/parties/libraryReach";
 import { findMembership } from "./lib/people";
-import { linksOfParty, matterIdsOf, teamMatterIds } from "./lib/placesOnMatters";
 import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 

@@ -9,12 +9,12 @@ import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { changeParty } from "./lib/conflicts/filedNames";
 import { invalid, notFound } from "./lib/errors";
+import { linksOfMatter } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { logToldChange } from "./lib/parties/partyContactsLog";
-import { linksOfMatter } from "./lib/placesOnMatters";
 import { maybeText } from "./schema/fields";
 
 type Site = Doc<"companySites">;

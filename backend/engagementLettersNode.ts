@@ -9,7 +9,7 @@ import { inOrder } from "./lib/clientPapers/writtenNames";
 import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
-import { findLead } from "./lib/matterRecords";
+import { findLead } from "./lib/matters/matterRecords";
 import { findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { personName } from "./lib/people";
 import { DOCX_MIME, type Paragraph, writeWord } from "./lib/word/wordFile";

@@ -1,7 +1,7 @@
 /** Writes the firm into places on matters, and into web searches, that were stored before they carried it. */
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { listAsClient } from "./lib/placesOnMatters";
+import { listAsClient } from "./lib/matters/placesOnMatters";
 import { oneOf } from "./schema/fields";
 
 const STEP = 500;

@@ -4,8 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
-import { otherMattersOfClient } from "./lib/matterRecords";
-import { mutation } from "./lib/mutation";
+import { otherMattersOfClient } from "./lib/matters/matterRecords";
 import {
   associationsOf,
   livingMatters,
@@ -14,7 +13,8 @@ import {
   requireEachSide,
   sharesFiles,
   spansClients,
-} from "./lib/relatedMatters";
+} from "./lib/matters/relatedMatters";
+import { mutation } from "./lib/mutation";
 import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { linkType } from "./schema/matters";

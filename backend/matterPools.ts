@@ -4,8 +4,6 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
-import { mutation } from "./lib/mutation";
-import { sayIn } from "./lib/ownWords";
 import {
   livingMatters,
   logJoins,
@@ -15,7 +13,9 @@ import {
   requireEachSide,
   sharesFiles,
   spansClients,
-} from "./lib/relatedMatters";
+} from "./lib/matters/relatedMatters";
+import { mutation } from "./lib/mutation";
+import { sayIn } from "./lib/ownWords";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 

@@ -7,14 +7,14 @@ import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, isOfFirm, requireRecord, requireUser } from "./access";
 import { type ConflictHit, nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
-import { presentTeamOf, teamOf } from "./lib/matterRecords";
+import { presentTeamOf, teamOf } from "./lib/matters/matterRecords";
+import { linksOfMatter, putOnTeam, putParty } from "./lib/matters/placesOnMatters";
+import { forgetReviews } from "./lib/matters/relatedMatters";
 import { mutation } from "./lib/mutation";
 import { changeClient, conflictsOfNext } from "./lib/parties/changeClient";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { requireKnownParty, requireLivingParty } from "./lib/parties/partyRecords";
 import { activeMembers } from "./lib/people";
-import { linksOfMatter, putOnTeam, putParty } from "./lib/placesOnMatters";
-import { forgetReviews } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { assignToMatter, requireRoleRight } from "./matterTeam";
 

@@ -17,10 +17,10 @@ import {
 import { invalid, notFound } from "./lib/errors";
 import { guestsOf } from "./lib/guests/mattersAsGuest";
 import { hasRoomForGuests } from "./lib/guests/roomForNotes";
+import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/matters/notesFromRecords";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
-import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
 import { sayIn } from "./lib/ownWords";
 import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";

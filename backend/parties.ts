@@ -23,6 +23,7 @@ import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
 import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
+import { recordsOfClients } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { takeMattersAlong } from "./lib/parties/clientWithMatters";
@@ -38,7 +39,6 @@ import {
   uniqueNames,
 } from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
-import { recordsOfClients } from "./lib/placesOnMatters";
 import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { activityOfMatter } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";

@@ -9,8 +9,8 @@ import { doubledPlaces, OTHER_SIDE } from "./lib/conflicts/clashingRoles";
 import { isAlive, isMarkedClient, standings } from "./lib/conflicts/conflictHits";
 import { changeParty, fileSome, someOfOneName } from "./lib/conflicts/filedNames";
 import { sureKeyOf } from "./lib/conflicts/nameKeys";
+import { linksOfParty } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";
-import { linksOfParty } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 import { hygieneFindings } from "./schema/parties";
 

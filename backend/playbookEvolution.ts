@@ -10,9 +10,9 @@ import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_gen
 import { findOrg, findRecord, forbid, isGuest, isOfFirm, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
 import { logFirmChange } from "./lib/firmChangesLog";
+import { linksOfMatter } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
-import { linksOfMatter } from "./lib/placesOnMatters";
 import { createPageReader } from "./lib/textPages";
 import { clauseDeviation } from "./schema/chats";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";

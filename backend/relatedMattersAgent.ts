@@ -6,7 +6,7 @@ import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { createReadable, findRecord } from "./access";
 import { toLiteRow } from "./lib/documentRecords";
-import { relatedMatters } from "./lib/relatedMatters";
+import { relatedMatters } from "./lib/matters/relatedMatters";
 import { nextSpelling } from "./lib/spellings";
 import { maybeNumber, texts } from "./schema/fields";
 

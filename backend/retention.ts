@@ -7,9 +7,9 @@ import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx } from "./_generated/server";
 import { removeNewest } from "./lib/chats/removeMessages";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
+import { linksOfParty } from "./lib/matters/placesOnMatters";
 import { takeMattersAlong as followClient } from "./lib/parties/clientWithMatters";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/parties/eraseParty";
-import { linksOfParty } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 
 const AT_ONCE = 20;

@@ -4,8 +4,8 @@ import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { relatedMatters } from "./lib/matters/relatedMatters";
 import { MIB, readObject, writeObject } from "./lib/objectStorage";
-import { relatedMatters } from "./lib/relatedMatters";
 
 const args = { documentId: v.id("documents"), targetMatterId: v.id("projects") };
 type Shared = { filename: string; storageKey: string; sizeBytes: number };

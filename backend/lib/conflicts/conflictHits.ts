@@ -9,7 +9,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { asBeforeDeletion, matterAccess, matterScope } from "../../access";
 import { FEW } from "../fewRows";
-import { linksOfParty } from "../placesOnMatters";
+import { linksOfParty } from "../matters/placesOnMatters";
 import { areOpposed, CLASHING, OTHER_SIDE, OUR_SIDE, type PartyRole } from "./clashingRoles";
 import { allNamesOf, findNamesakes, type Namesake } from "./filedNames";
 import { opponentInCaption } from "./opponentInCaption";

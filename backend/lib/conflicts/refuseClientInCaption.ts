@@ -5,7 +5,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { invalid } from "../errors";
-import { linksOfMatter } from "../placesOnMatters";
+import { linksOfMatter } from "../matters/placesOnMatters";
 import { OTHER_SIDE } from "./clashingRoles";
 import { checkNames } from "./conflictHits";
 import { opponentInCaption } from "./opponentInCaption";

@@ -5,9 +5,9 @@ import { type ConflictHit, clientConflicts } from "../conflicts/conflictHits";
 import { recordConflictCheck } from "../conflicts/recordCheck";
 import { areReviewed } from "../conflicts/reviewedHits";
 import { refuse } from "../errors";
+import { linksOfMatter, putParty } from "../matters/placesOnMatters";
+import { forgetReviews } from "../matters/relatedMatters";
 import { sayIn } from "../ownWords";
-import { linksOfMatter, putParty } from "../placesOnMatters";
-import { forgetReviews } from "../relatedMatters";
 import { reopenClient } from "./clientMark";
 import { forgetOpposition, rememberPlace } from "./formerPlaces";
 

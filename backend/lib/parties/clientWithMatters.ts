@@ -2,7 +2,7 @@
 import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { deleteMatter, restoreMatter } from "../deletedMatters";
+import { deleteMatter, restoreMatter } from "../matters/deletedMatters";
 import { eraseParty } from "./eraseParty";
 
 /** Each is counted out of Today, with its dates and drafts. */

@@ -5,8 +5,8 @@
 import { isStaff, runsFirm } from "../../../shared/matters/roles";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { teamMatterIds } from "../matters/placesOnMatters";
 import { findMembership } from "../people";
-import { teamMatterIds } from "../placesOnMatters";
 
 const chosenClient = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) =>
   clientChosen ?? { byUserId: createdByUserId, at: _creationTime };

@@ -18,9 +18,9 @@ import {
 import { allNamesOf, changeParty, fileNames } from "../conflicts/filedNames";
 import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
 import { invalid, refuse } from "../errors";
+import { linksOfMatter, linksOfParty } from "../matters/placesOnMatters";
+import { forgetReviewsWith } from "../matters/relatedMatters";
 import { sayIn } from "../ownWords";
-import { linksOfMatter, linksOfParty } from "../placesOnMatters";
-import { forgetReviewsWith } from "../relatedMatters";
 import { reopenClient } from "./clientMark";
 import { oldestToAsk } from "./oldestToAsk";
 import { logContacts } from "./partyContactsLog";

@@ -4,8 +4,8 @@ import type { QueryCtx } from "../../_generated/server";
 import { OTHER_SIDE } from "../conflicts/clashingRoles";
 import { createConflictMatcher, isHardlyAnother } from "../conflicts/matchNames";
 import { firmDomain } from "../emailAddresses";
+import { linksOfMatter } from "../matters/placesOnMatters";
 import { isMember } from "../people";
-import { linksOfMatter } from "../placesOnMatters";
 
 const HEADER_CHARS = 4000;
 const PEOPLE_LINE = /^(?:From|To|Cc):(.+)$/gim;

@@ -3,9 +3,9 @@ import { sha256 } from "../../../shared/sha256";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { createNameFinder } from "../conflicts/matchNames";
+import { linksOfMatter } from "../matters/placesOnMatters";
 import { sayIn } from "../ownWords";
 import { activeMembers, personName } from "../people";
-import { linksOfMatter } from "../placesOnMatters";
 
 export type NameHit = { text: string; why: "client" | "firm" | "firm_member" | "matter"; confirmKey: string };
 export type Screening = { refused: string } | { needsConfirmation: { reason: string; hits: NameHit[] } } | { ok: true };

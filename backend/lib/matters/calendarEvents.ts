@@ -1,11 +1,11 @@
 /** Dates come onto calendars, are closed and leave them only here, so that what Today counts of them stays right. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { invalid } from "./errors";
-import { refuseLongRemark } from "./mutation";
-import { createRowReader } from "./rowsWithRoom";
-import { recordEvent } from "./today/counts";
-import { audit } from "./writeAudit";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { invalid } from "../errors";
+import { refuseLongRemark } from "../mutation";
+import { createRowReader } from "../rowsWithRoom";
+import { recordEvent } from "../today/counts";
+import { audit } from "../writeAudit";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
 

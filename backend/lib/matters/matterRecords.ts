@@ -1,10 +1,10 @@
 /** What lists and screens show of a matter: its client, lead and team. */
-import { RESTORE_WINDOW_MS } from "../../shared/matters/restore-window";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { currentUser, matterAccess } from "../access";
-import { FEW } from "./fewRows";
-import { initials, isMember, nameOfUser, personName } from "./people";
+import { RESTORE_WINDOW_MS } from "../../../shared/matters/restore-window";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { currentUser, matterAccess } from "../../access";
+import { FEW } from "../fewRows";
+import { initials, isMember, nameOfUser, personName } from "../people";
 import { leadsInFirm, recordsOfClients } from "./placesOnMatters";
 
 export function toMatterRecord(matter: Doc<"projects">) {

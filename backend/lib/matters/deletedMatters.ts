@@ -1,8 +1,8 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { markClientsOf } from "./parties/clientMark";
-import { recordMatterState } from "./today/counts";
-import { audit } from "./writeAudit";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { markClientsOf } from "../parties/clientMark";
+import { recordMatterState } from "../today/counts";
+import { audit } from "../writeAudit";
 
 /** Moves a matter to the Deleted shelf, from which it can come back for 30 days. */
 export async function deleteMatter(

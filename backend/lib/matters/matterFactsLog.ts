@@ -1,7 +1,7 @@
 /** Which facts of a matter the log speaks of when they change: those that move deadlines, and what its papers are headed. */
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { audit } from "./writeAudit";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { audit } from "../writeAudit";
 
 const LOGGED = {
   name: "name",

@@ -1,7 +1,7 @@
 /** Who stands on which matter: puts the firm's people and the parties there, and finds them by matter, party or firm. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { FEW } from "./fewRows";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { FEW } from "../fewRows";
 
 type Matter = Pick<Doc<"projects">, "_id" | "organizationId">;
 type Firm = Id<"organizations">;

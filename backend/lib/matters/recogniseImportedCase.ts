@@ -1,6 +1,6 @@
 /** Finds the matters that a folder was brought into before. A firm asks about hundreds of folders among its thousands. */
-import { groupBy } from "../../shared/group-by";
-import type { Doc } from "../_generated/dataModel";
+import { groupBy } from "../../../shared/group-by";
+import type { Doc } from "../../_generated/dataModel";
 
 type Matter = Doc<"projects">;
 type Probe = { fingerprint?: string; anchors?: string[] };

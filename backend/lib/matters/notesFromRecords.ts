@@ -1,12 +1,12 @@
 /** What people have written down for the assistant elsewhere than in a matter's notes, in the form of such notes. */
-import { SAY } from "../../shared/edition-words";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { createReadable } from "../access";
-import { placeOf } from "./chats/filesRead";
-import { lengthByGuest, MAX_LENGTH_BY_GUESTS } from "./guests/roomForNotes";
-import { withNotes } from "./parties/longNotes";
-import type { RowReader } from "./rowsWithRoom";
+import { SAY } from "../../../shared/edition-words";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { createReadable } from "../../access";
+import { placeOf } from "../chats/filesRead";
+import { lengthByGuest, MAX_LENGTH_BY_GUESTS } from "../guests/roomForNotes";
+import { withNotes } from "../parties/longNotes";
+import type { RowReader } from "../rowsWithRoom";
 
 const MOST = 200;
 

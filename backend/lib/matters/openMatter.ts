@@ -1,10 +1,10 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { findSeat } from "../access";
-import { reopenClient } from "./parties/clientMark";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { findSeat } from "../../access";
+import { reopenClient } from "../parties/clientMark";
+import { recordMatterState } from "../today/counts";
+import { audit } from "../writeAudit";
 import { putOnTeam, putParty } from "./placesOnMatters";
-import { recordMatterState } from "./today/counts";
-import { audit } from "./writeAudit";
 
 type NewMatter = Omit<
   Doc<"projects">,

@@ -1,8 +1,8 @@
 /** The limitation date on a matter's calendar: computed from the incident, and closed when the matter needs none. */
-import { isDay } from "../../shared/is-day";
-import { limitationDate } from "../../shared/legal/limitation";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import { isDay } from "../../../shared/is-day";
+import { limitationDate } from "../../../shared/legal/limitation";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 import { addEvent, closeEvent, removeEvent } from "./calendarEvents";
 
 const CAVEAT =

@@ -1,10 +1,10 @@
 /** Which other matters' files may be read along: linked ones and pools, across clients only after a conflict review. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { currentUser, findRecord, isOfFirm, matterAccess } from "../access";
-import { nameForCheck } from "./conflicts/conflictHits";
-import { invalid, refuse } from "./errors";
-import { audit } from "./writeAudit";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { currentUser, findRecord, isOfFirm, matterAccess } from "../../access";
+import { nameForCheck } from "../conflicts/conflictHits";
+import { invalid, refuse } from "../errors";
+import { audit } from "../writeAudit";
 
 type Matter = Doc<"projects">;
 type Association = Doc<"matterAssociations">;
