@@ -3,6 +3,7 @@
  * nothing does, the user is told. Left to the browser, it would open the file in place of the application.
  */
 import { type DragEvent, useEffect, useState } from "react";
+import { takePastedFiles } from "./dropped-files";
 import { useLatest } from "./held-values";
 import { overlayStack } from "./overlay-stack";
 import { notify } from "./passing-notices";
@@ -56,6 +57,19 @@ export function useFileDrop(onDrop: (data: DataTransfer) => void, isOff = false,
     },
   };
   return { isOver, handlers };
+}
+
+/** Files that are pasted anywhere in the window; with `isPageOnly` none that are meant for a dialog above the page. */
+export function usePastedFiles(onFiles: (files: File[]) => void, isPageOnly = false): void {
+  const latest = useLatest(onFiles);
+  useEffect(() => {
+    const onPaste = (event: ClipboardEvent) => {
+      const files = isPageOnly && countDialogs() > 0 ? [] : takePastedFiles(event);
+      if (files.length > 0) latest.current(files);
+    };
+    window.addEventListener("paste", onPaste);
+    return () => window.removeEventListener("paste", onPaste);
+  }, [latest, isPageOnly]);
 }
 
 const OPEN_MATTER = "This page takes no files. Open the matter they belong to, and drop them there.";

@@ -2,7 +2,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { useFileDrop } from "../../kit";
+import { useFileDrop, usePastedFiles } from "../../kit";
 import { mayAdd } from "../../platform/matter-rights";
 import { useFileSources } from "./use-file-sources";
 
@@ -16,8 +16,9 @@ export const DropOnMatter = (props: DropOnMatterProps) =>
   mayAdd(useQuery(backend.projects.myAccess, { matterId: props.matterId })) && <Taker {...props} />;
 
 function Taker({ matterId, onTaken }: DropOnMatterProps) {
-  const { drop, hint } = useFileSources(matterId, undefined, onTaken);
+  const { drop, take, hint } = useFileSources(matterId, undefined, onTaken);
   const { isOver } = useFileDrop(drop);
+  usePastedFiles(take, true);
   const words = isOver ? "Drop to add to this matter’s files" : hint;
   return (
     words && (

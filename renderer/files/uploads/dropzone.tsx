@@ -3,7 +3,7 @@ import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { UPLOAD_LIMITS } from "../../../shared/upload-rules";
-import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
+import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop, usePastedFiles } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { commandKey } from "../../platform/shortcuts";
 import type { HandOver } from ".";
@@ -36,7 +36,8 @@ export function UploadDropzone(props: {
   children?: ReactNode;
 }) {
   const { matterId, intake = false } = props;
-  const sources = useFileSources(matterId, props.initial);
+  const { take, ...sources } = useFileSources(matterId, props.initial);
+  usePastedFiles(take);
   const reviewed = useUploadBatches(matterId).find((batch) => batch.phase === "awaiting_confirm");
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-3">

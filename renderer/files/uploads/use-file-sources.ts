@@ -2,7 +2,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { captureDrop, errName, reportCaught, takePastedFiles, useLatest, usePassing } from "../../kit";
+import { captureDrop, errName, reportCaught, useLatest, usePassing } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {
   DROP_GAVE_NOTHING,
@@ -38,15 +38,6 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver, onT
     latestHandOver.current(initial.items, initial.meta);
   }, [initial, latestHandOver]);
 
-  useEffect(() => {
-    const onPaste = (event: ClipboardEvent) => {
-      const files = takePastedFiles(event);
-      if (files.length > 0) latestHandOver.current(files.map((file) => ({ file })));
-    };
-    window.addEventListener("paste", onPaste);
-    return () => window.removeEventListener("paste", onPaste);
-  }, [latestHandOver]);
-
   const choose = async (kind: "files" | "folder") => {
     const picked = await intake.pick(kind, matterId).catch((error: unknown) => {
       reportCaught("upload-pick", errName(error), { matterId });
@@ -79,6 +70,8 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver, onT
     }
   };
 
+  const take = (files: readonly File[]) => handOver(files.map((file) => ({ file })));
+
   const paste = async () => {
     try {
       const { files, note } = await readClipboardFiles();
@@ -90,14 +83,14 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver, onT
     }
     try {
       const images = await clipboardImages();
-      if (images.length > 0) return void handOver(images.map((file) => ({ file })));
+      if (images.length > 0) return void take(images);
     } catch (error) {
       reportCaught("upload-paste", errName(error), { path: "web" });
     }
     setHint("Nothing pasteable on the clipboard — copy a file first.");
   };
 
-  return { choose, drop, paste, hint: isReading ? "Looking through what you dropped…" : hint };
+  return { choose, drop, take, paste, hint: isReading ? "Looking through what you dropped…" : hint };
 }
 
 async function clipboardImages(): Promise<File[]> {
