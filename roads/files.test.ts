@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { answerDialog, clickMenu, openWindow, screenshot } from "./application";
-import { openMatter } from "./matter";
+import { goTo, openMatter } from "./matter";
 
 /** A client's folder as it comes: papers of all kinds, a copy, a program, an empty and a damaged file. */
 function newFolder(): string {
@@ -117,4 +117,22 @@ test("an upload that a reload cuts off is named, taken up again, and its folder 
   await page.getByRole("button", { name: "Undo" }).click();
   await row.waitFor();
   await archiveFolder();
+});
+
+test("files that are dropped beside any place for them are added to the matter, and never opened by the browser", async () => {
+  const page = await openMatter(await openWindow());
+  const file = join(mkdtempSync(join(tmpdir(), "dropped-")), "Roof report.txt");
+  writeFileSync(file, "The roof leaks.");
+  const browser = await page.context().newCDPSession(page);
+  const drop = async () => {
+    const data = { items: [], files: [file], dragOperationsMask: 1 };
+    for (const type of ["dragEnter", "dragOver", "drop"] as const)
+      await browser.send("Input.dispatchDragEvent", { type, x: 600, y: 500, data });
+  };
+  await drop();
+  await page.getByRole("dialog", { name: "Confirm file upload" }).getByRole("button", { name: "Cancel" }).click();
+  await goTo(page, "#/today");
+  await page.getByRole("heading", { name: /^Good / }).waitFor();
+  await drop();
+  await page.getByText("This page takes no files.").waitFor();
 });
