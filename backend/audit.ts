@@ -5,7 +5,7 @@ import { type QueryCtx, query } from "./_generated/server";
 import { createMayOpen, findRecord } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { FEW } from "./lib/fewRows";
-import { activityOnMatter, newestOn, placeBelow } from "./lib/firmActivity";
+import { activityOnMatter, newestOn, placeBelow } from "./lib/firm/firmActivity";
 import { nameInLog } from "./lib/namesakes";
 import { activityOfMatter } from "./lib/today/matters";
 import { maybeText } from "./schema/fields";

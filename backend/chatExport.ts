@@ -8,7 +8,7 @@ import { findRecord } from "./access";
 import { wasCutShort } from "./lib/chats/chatSummary";
 import { newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { invalid, notFound } from "./lib/errors";
-import { momentOf } from "./lib/firmDays";
+import { momentOf } from "./lib/firm/firmDays";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
 import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";

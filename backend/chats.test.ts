@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { untilDone } from "../shared/until-done";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm, type Person, place } from "./firm.fixture";
-import { momentOf } from "./lib/firmDays";
+import { momentOf } from "./lib/firm/firmDays";
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
 afterEach(() => void vi.useRealTimers());

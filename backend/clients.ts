@@ -14,7 +14,7 @@ import { areReviewed, conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
-import { shortDay } from "./lib/firmDays";
+import { shortDay } from "./lib/firm/firmDays";
 import { openMatter } from "./lib/matters/openMatter";
 import { allClients, clientPlacesInFirm, teamMatterIds } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";

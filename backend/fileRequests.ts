@@ -13,13 +13,13 @@ import { findRecord, holdsRight, isGuest, requireRecord, requireUser } from "./a
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
-import { dayOf } from "./lib/firmDays";
+import { dayOf } from "./lib/firm/firmDays";
+import { countLetter } from "./lib/firm/verifiedEmail";
 import { mutation, refuseEndless } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
 import { sumOf } from "./lib/usage/costSums";
-import { countLetter } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 

@@ -4,9 +4,9 @@ import { isStaff } from "../shared/matters/roles";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
-import { findLetterhead } from "./lib/letterheads";
+import { findLetterhead } from "./lib/firm/letterheads";
+import { findPrimaryOffice } from "./lib/firm/offices";
 import { mutation } from "./lib/mutation";
-import { findPrimaryOffice } from "./lib/offices";
 import { activeMembers } from "./lib/people";
 
 type Step = {

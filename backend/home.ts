@@ -7,7 +7,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
-import { activityOf, placeBelow } from "./lib/firmActivity";
+import { activityOf, placeBelow } from "./lib/firm/firmActivity";
 import { createRowReader, WHOLE_ANSWER, withGoesOn } from "./lib/rowsWithRoom";
 import { datesOfOthers, eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
 import { openScope, type Scope, withNames } from "./lib/today/callersMatters";

@@ -5,13 +5,13 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
+import { joinFirm } from "./lib/firm/joinFirm";
+import { findBySlug } from "./lib/firm/slugs";
+import { requireVerifiedEmail } from "./lib/firm/verifiedEmail";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
-import { joinFirm } from "./lib/joinFirm";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { adminsOf, isMember, nameBesideEmail, nameOfUser } from "./lib/people";
-import { findBySlug } from "./lib/slugs";
-import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 
 /** So many requests are listed, for anybody may ask. Further ones follow once these are answered. */

@@ -3,8 +3,8 @@ import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { notFound } from "./lib/errors";
-import { logFirmChange } from "./lib/firmChangesLog";
-import { findLetterhead } from "./lib/letterheads";
+import { logFirmChange } from "./lib/firm/firmChangesLog";
+import { findLetterhead } from "./lib/firm/letterheads";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 

@@ -13,7 +13,7 @@ import { matterAccess } from "./access";
 import { matterOfRequest } from "./fileRequests";
 import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
-import { dayOf, shortDay } from "./lib/firmDays";
+import { dayOf, shortDay } from "./lib/firm/firmDays";
 import { teamMatterIds } from "./lib/matters/placesOnMatters";
 import { nameInMail } from "./lib/nameInMail";
 import { sayIn } from "./lib/ownWords";

@@ -9,12 +9,12 @@ import { query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, requireOrg, requireUser } from "./access";
 import { insertParty } from "./lib/conflicts/filedNames";
 import { invalid } from "./lib/errors";
-import { changeOffices, logFirmChange } from "./lib/firmChangesLog";
-import { zoneOfState } from "./lib/firmDays";
+import { changeOffices, logFirmChange } from "./lib/firm/firmChangesLog";
+import { zoneOfState } from "./lib/firm/firmDays";
+import { findPrimaryOffice, listOffices } from "./lib/firm/offices";
+import { freeSlug } from "./lib/firm/slugs";
 import { mutation } from "./lib/mutation";
-import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
-import { freeSlug } from "./lib/slugs";
 import { maybeText, oneOf, postalAddress, texts } from "./schema/fields";
 
 /** Firms in the order of joining, then the person's own organisation, then firms open through support access. */

@@ -9,7 +9,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, isGuest, isOfFirm, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
-import { logFirmChange } from "./lib/firmChangesLog";
+import { logFirmChange } from "./lib/firm/firmChangesLog";
 import { linksOfMatter } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";

@@ -13,7 +13,7 @@ import {
   requireUser,
 } from "./access";
 import { invalid } from "./lib/errors";
-import { logFirmChange } from "./lib/firmChangesLog";
+import { logFirmChange } from "./lib/firm/firmChangesLog";
 import { mutation } from "./lib/mutation";
 import { isNewer, refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";

@@ -7,13 +7,13 @@ import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "
 import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, notFound, refuse } from "./lib/errors";
-import { invitesShown, MOST_READ } from "./lib/invitesShown";
-import { finishSetup } from "./lib/joinFirm";
+import { invitesShown, MOST_READ } from "./lib/firm/invitesShown";
+import { finishSetup } from "./lib/firm/joinFirm";
+import { countLetter, requireVerifiedEmail } from "./lib/firm/verifiedEmail";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";
-import { countLetter, requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 

@@ -7,14 +7,14 @@ import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
+import { invitesShown, MOST_READ } from "./lib/firm/invitesShown";
+import { joinFirm } from "./lib/firm/joinFirm";
+import { countLetter, requireVerifiedEmail } from "./lib/firm/verifiedEmail";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
-import { invitesShown, MOST_READ } from "./lib/invitesShown";
-import { joinFirm } from "./lib/joinFirm";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";
-import { countLetter, requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 

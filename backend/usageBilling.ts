@@ -4,7 +4,7 @@ import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
-import { monthOf } from "./lib/firmDays";
+import { monthOf } from "./lib/firm/firmDays";
 import { nameBesideEmail } from "./lib/people";
 import { mattersAmong } from "./lib/today/matters";
 import { addCosts, findBilledOrg, splitCents, sumOf, toCents } from "./lib/usage/costSums";

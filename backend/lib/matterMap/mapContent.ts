@@ -1,7 +1,7 @@
 /** What a matter's map holds, whoever made it. */
 import { isDay } from "../../../shared/is-day";
 import type { Doc } from "../../_generated/dataModel";
-import { shortDay } from "../firmDays";
+import { shortDay } from "../firm/firmDays";
 
 export type MapContent = Pick<Doc<"matterMaps">, "matterType" | "summary" | "cast" | "timeline" | "missingDocs">;
 export type MappedFile = {

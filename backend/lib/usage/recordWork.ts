@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { monthOf } from "../firmDays";
+import { monthOf } from "../firm/firmDays";
 import { addCosts, startOfDay, sumOf } from "./costSums";
 import { type Category, isCategory, priceOf } from "./prices";
 

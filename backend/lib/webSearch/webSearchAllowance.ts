@@ -2,7 +2,7 @@
 import { SAY } from "../../../shared/edition-words";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { monthOf } from "../firmDays";
+import { monthOf } from "../firm/firmDays";
 import { platformSettings } from "../platformSettings";
 import { recordWork } from "../usage/recordWork";
 

@@ -1,11 +1,11 @@
 /** Ends what lets somebody into a firm and its matters besides a seat, when they leave it and when they join it. */
-import { internal } from "../_generated/api";
-import type { Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { activeGrants } from "../access";
-import { FEW } from "./fewRows";
-import { nameOfUser } from "./people";
-import { audit } from "./writeAudit";
+import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { activeGrants } from "../../access";
+import { FEW } from "../fewRows";
+import { nameOfUser } from "../people";
+import { audit } from "../writeAudit";
 
 type Answer = "approved" | "declined";
 

@@ -1,7 +1,7 @@
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { refuse } from "./errors";
-import { findUserState, patchUserState } from "./people";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { refuse } from "../errors";
+import { findUserState, patchUserState } from "../people";
 
 /**
  * Invitations go by the address: whoever only claims to have it must not take up somebody else's. Nor do they write to

@@ -1,5 +1,5 @@
 /** Which of somebody's open invitations are looked at: anybody may invite anybody, as often as they like. */
-import type { Id } from "../_generated/dataModel";
+import type { Id } from "../../_generated/dataModel";
 
 export const MOST_READ = 5000;
 /** Further ones follow once these are answered. */

@@ -1,6 +1,6 @@
 /** The letterhead that a firm has uploaded, whether it is turned on or not, and which address it shows. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 export function findLetterhead(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Doc<"letterheads"> | null> {
   return ctx.db

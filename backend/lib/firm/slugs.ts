@@ -1,6 +1,6 @@
 /** The handle by which a firm is found, made from its name. */
-import type { Doc } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { Doc } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 export function slugOf(name: string): string {
   return (

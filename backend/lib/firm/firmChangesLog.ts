@@ -2,13 +2,13 @@
  * Logs who changes what the firm's papers say of it, and what Tolvo follows on all of its matters. After a move the
  * firm's letterhead is looked at: its address is a part of the uploaded file.
  */
-import { addressText } from "../../shared/address-text";
-import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import { addressText } from "../../../shared/address-text";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { audit } from "../writeAudit";
 import { findLetterhead } from "./letterheads";
 import { listOffices } from "./offices";
-import { audit } from "./writeAudit";
 
 export const logFirmChange = (
   ctx: MutationCtx,

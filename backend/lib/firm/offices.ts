@@ -1,9 +1,9 @@
 /** A firm's offices, which its records call locations. One of them is the main office. */
-import { addressText } from "../../shared/address-text";
-import { formatPhone } from "../../shared/phone-number";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { findMembership } from "./people";
+import { addressText } from "../../../shared/address-text";
+import { formatPhone } from "../../../shared/phone-number";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { findMembership } from "../people";
 
 export async function listOffices(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Doc<"firmLocations">[]> {
   const offices = await ctx.db

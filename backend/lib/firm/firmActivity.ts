@@ -1,7 +1,7 @@
 /** Whose activity a person sees: on matters they may read. Guests see only papers and chats, since they came. */
 import type { FilterBuilder, NamedTableInfo } from "convex/server";
-import type { DataModel, Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { DataModel, Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 import {
   createReadable,
   currentUser,
@@ -11,10 +11,10 @@ import {
   type MatterAccess,
   matterAccess,
   matterScope,
-} from "../access";
-import { mattersAsGuest } from "./guests/mattersAsGuest";
-import { nameInLog } from "./namesakes";
-import { isOnlyLook } from "./writeAudit";
+} from "../../access";
+import { mattersAsGuest } from "../guests/mattersAsGuest";
+import { nameInLog } from "../namesakes";
+import { isOnlyLook } from "../writeAudit";
 
 type Entry = Doc<"auditEntries">;
 type Matter = Doc<"projects">;

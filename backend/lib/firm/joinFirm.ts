@@ -1,9 +1,9 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { workingOrg } from "../access";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { workingOrg } from "../../access";
+import { noteNamesake } from "../namesakes";
+import { findMembership, personName } from "../people";
 import { closeWaysIn, leaveTeams } from "./leaveFirm";
-import { noteNamesake } from "./namesakes";
-import { findMembership, personName } from "./people";
 
 /**
  * Makes the person an active member, also when they were one before. They work there from now on, unless they do so in
