@@ -9,6 +9,7 @@ export * from "./chips";
 export * from "./choices";
 export * from "./collapse";
 export * from "./column-sort";
+export * from "./combobox";
 export * from "./context-menu";
 export * from "./copy-button";
 export * from "./count-tabs";

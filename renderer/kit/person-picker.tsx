@@ -1,6 +1,7 @@
 /** Finds and picks a person or company by whatever is typed, or makes a new one of that name. */
 import { Plus, Search } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { entryByArrow } from "./combobox";
 import { INPUT } from "./fields";
 import { matchesAllTerms } from "./search";
 
@@ -69,13 +70,10 @@ export function PersonPicker(props: PersonPickerProps) {
       press.preventDefault();
       current?.take();
     }
-    const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
-    if (!step || choices.length === 0) return;
-    press.preventDefault();
-    const from = current ? choices.indexOf(current) : step > 0 ? -1 : 0;
-    const next = choices[(from + step + choices.length) % choices.length];
-    setPointed(next?.id);
-    if (next) document.getElementById(idOf(next.id))?.scrollIntoView({ block: "nearest" });
+    const next = entryByArrow(press, choices, current);
+    if (!next) return;
+    setPointed(next.id);
+    document.getElementById(idOf(next.id))?.scrollIntoView({ block: "nearest" });
   };
   const option = (id: string, disabled = false) => ({
     id: idOf(id),

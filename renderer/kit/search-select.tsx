@@ -1,10 +1,11 @@
 /** One choice out of a long list, found by typing; with `allowCustom` also what was typed itself. */
 import { Check, ChevronDown } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
 import { plainLetters } from "../../shared/plain-letters";
+import { entryByArrow } from "./combobox";
 import { type FieldAria, INPUT } from "./fields";
 import { useEscapeKey } from "./overlay-stack";
-import { Floating } from "./popover";
+import { Floating, usePressOutside } from "./popover";
 
 export type SearchSelectOption = {
   id: string;
@@ -57,14 +58,7 @@ export function SearchSelect(props: SearchSelectProps) {
     close();
   };
   useEscapeKey(close, isOpen);
-  useEffect(() => {
-    if (!isOpen) return;
-    const pressOutside = ({ target }: MouseEvent) => {
-      if (target instanceof Node && ![control, list].some(({ current }) => current?.contains(target))) setIsOpen(false);
-    };
-    document.addEventListener("mousedown", pressOutside);
-    return () => document.removeEventListener("mousedown", pressOutside);
-  }, [isOpen]);
+  usePressOutside([list, control], () => isOpen && setIsOpen(false));
 
   const chosen = options.find((option) => option.id === value);
   const { matches, custom } = findOptions(options, query, allowCustom);
@@ -96,10 +90,8 @@ export function SearchSelect(props: SearchSelectProps) {
       const place = pointed ?? (query.trim() && rows[0] !== undefined ? 0 : undefined);
       if (isOpen && place !== undefined) pick(rows[place]);
     }
-    const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
-    if (!step || !isOpen || rows.length === 0) return;
-    press.preventDefault();
-    const next = ((pointed ?? (step > 0 ? -1 : 0)) + step + rows.length) % rows.length;
+    const next = isOpen ? entryByArrow(press, [...rows.keys()], pointed) : undefined;
+    if (next === undefined) return;
     setPointed(next);
     document.getElementById(row(next).id)?.scrollIntoView({ block: "nearest" });
   };

@@ -5,7 +5,18 @@ import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { plainLetters } from "../../shared/plain-letters";
-import { type FieldAria, Floating, guardAction, INPUT, LINK, MIN_SEARCH_CHARS, searchRows, useEscapeKey } from "../kit";
+import {
+  entryByArrow,
+  type FieldAria,
+  Floating,
+  guardAction,
+  INPUT,
+  LINK,
+  MIN_SEARCH_CHARS,
+  searchRows,
+  useEscapeKey,
+  usePressOutside,
+} from "../kit";
 import { isClient, isNamed, type PartyRecord, useDirectory } from "./directory";
 import { findNear, nearMatches } from "./near-matches";
 import { SamePartyAsk } from "./same-party-ask";
@@ -47,12 +58,7 @@ export function PartyPicker(props: PartyPickerProps) {
   const name = typed.trim();
   const isSearching = name.length >= MIN_SEARCH_CHARS;
   const wanted = isSearching ? name : "";
-  const named = useMemo(() => findNamed(wanted, current ?? []), [wanted, current]);
-  const near = useNear(wanted, current);
-  const found = useMemo(() => {
-    const listed = new Set(named);
-    return wanted ? [...named, ...near.flatMap(({ party }) => (listed.has(party) ? [] : [party]))] : [];
-  }, [wanted, named, near]);
+  const found = useFound(wanted, current);
   const exact = found.find((party) => party.name.toLowerCase() === name.toLowerCase());
   const canCreate = isSearching && directory !== undefined && !exact;
   const listed = found.slice(0, LISTED_AT_ONCE);
@@ -70,17 +76,7 @@ export function PartyPicker(props: PartyPickerProps) {
     },
     isOpen && typed !== "",
   );
-  useEffect(() => {
-    if (!isOpen) return;
-    const pressOutside = ({ target }: MouseEvent) => {
-      if (target instanceof Node && ![control, panel].some(({ current: part }) => part?.contains(target))) {
-        setIsOpen(false);
-      }
-    };
-    document.addEventListener("mousedown", pressOutside);
-    return () => document.removeEventListener("mousedown", pressOutside);
-  }, [isOpen]);
-
+  usePressOutside([panel, control], () => isOpen && setIsOpen(false));
   useEffect(() => {
     // A dialog gives the focus by itself; on a page it would stay where the pressed button was.
     if (autoFocus && !field.current?.closest('[role="dialog"]')) field.current?.focus();
@@ -151,12 +147,7 @@ export function PartyPicker(props: PartyPickerProps) {
       const take = choices.get(chosen);
       if (take && !isCreating) take();
     }
-    const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
-    const keys = [...choices.keys()];
-    if (!step || !isOpen || keys.length === 0) return;
-    press.preventDefault();
-    const from = pointed === undefined ? (step > 0 ? -1 : 0) : keys.indexOf(pointed);
-    const next = keys[(from + step + keys.length) % keys.length];
+    const next = isOpen ? entryByArrow(press, [...choices.keys()], pointed) : undefined;
     if (next === undefined) return;
     setPointed(next);
     document.getElementById(rowProps(next).id)?.scrollIntoView({ block: "nearest" });
@@ -236,13 +227,7 @@ export function PartyPicker(props: PartyPickerProps) {
                 onClick={() => finish(party._id, party.name)}
                 className={`${rowLook(party._id)} ${party._id === value ? "bg-accent-soft" : ""}`}
               >
-                <span dir="auto" className="max-w-full truncate font-medium">
-                  {party.name}
-                </span>
-                {roleFilter === "client" && !isClient(party) && (
-                  <span className="flex-none text-small text-accent-ink">not a client so far</span>
-                )}
-                {party.email && <span className="min-w-0 truncate text-small text-muted">{party.email}</span>}
+                <PartyFacts party={party} isSoughtAsClient={roleFilter === "client"} />
               </button>
             ))}
             {canCreate && candidates && (
@@ -268,13 +253,8 @@ export function PartyPicker(props: PartyPickerProps) {
                 >
                   <Plus aria-hidden="true" className="icon icon-sm text-accent" />
                   <span className="min-w-0 truncate" title={name}>
-                    {isCreating ? (
-                      `Creating "${name}"…`
-                    ) : (
-                      <>
-                        {words.create}: <strong className="font-semibold">{name}</strong>
-                      </>
-                    )}
+                    {isCreating ? `Creating "${name}"…` : `${words.create}: `}
+                    {!isCreating && <strong className="font-semibold">{name}</strong>}
                   </span>
                 </button>
               </div>
@@ -296,6 +276,28 @@ export function PartyPicker(props: PartyPickerProps) {
   );
 }
 
+const PartyFacts = ({ party, isSoughtAsClient }: { party: PartyRecord; isSoughtAsClient: boolean }) => (
+  <>
+    <span dir="auto" className="max-w-full truncate font-medium">
+      {party.name}
+    </span>
+    {isSoughtAsClient && !isClient(party) && (
+      <span className="flex-none text-small text-accent-ink">not a client so far</span>
+    )}
+    {party.email && <span className="min-w-0 truncate text-small text-muted">{party.email}</span>}
+  </>
+);
+
+/** Who goes by the text, then whoever has a name close to it. */
+function useFound(wanted: string, current: readonly PartyRecord[] | undefined): readonly PartyRecord[] {
+  const named = useMemo(() => findNamed(wanted, current ?? []), [wanted, current]);
+  const near = useNear(wanted, current);
+  return useMemo(() => {
+    const listed = new Set(named);
+    return wanted ? [...named, ...near.flatMap(({ party }) => (listed.has(party) ? [] : [party]))] : [];
+  }, [wanted, named, near]);
+}
+
 const PAUSE_MS = 90;
 
 /** Whoever has a like name. In a large firm that takes a while, so it is looked for once the typing pauses. */
@@ -308,7 +310,6 @@ function useNear(wanted: string, current: readonly PartyRecord[] | undefined) {
   return useMemo(() => (sought ? findNear(sought, current ?? []) : []), [sought, current]);
 }
 
-/** Who goes by the text. */
 function findNamed(text: string, current: readonly PartyRecord[]): PartyRecord[] {
   const plain = plainLetters(text);
   return plain ? searchRows(current, plain, (party) => isNamed(party, plain)) : [];

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
-import { Floating, INPUT, useEscapeKey } from "../../kit";
+import { entryByArrow, Floating, INPUT, useEscapeKey } from "../../kit";
 
 export type Entry = { key: string; label: ReactNode; facts?: ReactNode; onPick: () => void };
 
@@ -36,11 +36,10 @@ export function TypeAhead(props: {
       best.onPick();
       press.currentTarget.blur();
     }
-    const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
-    if (!step || entries.length === 0) return;
-    press.preventDefault();
+    const next = entryByArrow(press, [...entries.keys()], pointed);
+    if (next === undefined) return;
     press.stopPropagation();
-    setPointed(((pointed ?? (step > 0 ? -1 : 0)) + step + entries.length) % entries.length);
+    setPointed(next);
   };
   return (
     <span className={`relative block ${props.className ?? ""}`}>
