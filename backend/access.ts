@@ -333,25 +333,19 @@ export async function guestsOwn(
   return async (document) => level >= 2 && isGuestsOwn(ctx, document, user._id, guestSince);
 }
 
+type Allowed = { support: boolean } | null;
+
 /** Whether the caller has the right to the row, and whether as support staff. */
-async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row): Promise<{ support: boolean } | null> {
+async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row): Promise<Allowed> {
   const placed = row as Placed;
-  const isMatter = ctx.db.normalizeId("projects", row._id) !== null;
-  const matter = isMatter ? (row as Row as Doc<"projects">) : placed.matterId && (await ctx.db.get(placed.matterId));
+  const matterId = ctx.db.normalizeId("projects", row._id) ?? placed.matterId;
+  const matter = matterId === row._id ? (row as Row as Doc<"projects">) : matterId && (await ctx.db.get(matterId));
   if (matter) {
-    if (isOrgRight(right)) return allowsInOrg(ctx, user, right, matter.organizationId);
-    const access = await matterAccess(ctx, matter, user);
-    if (!access || !MATTER_RIGHTS[right](access)) return null;
-    const documentId = placed.documentId ?? ctx.db.normalizeId("documents", row._id);
-    if (access.source === "guest" && documentId && (await closedPapers(ctx, matter._id)).has(documentId)) return null;
-    if (right === "contribute" && access.guestSince !== undefined && !isMatter) {
-      // What hangs on a document, such as its versions, is whose the document is.
-      const document = placed.documentId ? await ctx.db.get(placed.documentId) : (row as Doc<"documents">);
-      if (!document || !(await isGuestsOwn(ctx, document, user._id, access.guestSince))) return null;
-    }
-    return { support: access.source === "support" };
+    return isOrgRight(right)
+      ? allowsInOrg(ctx, user, right, matter.organizationId)
+      : allowsOnMatter(ctx, user, right, matter, row);
   }
-  if (placed.matterId) return null;
+  if (matterId) return null;
 
   const holderId = placed.documentId ?? placed.chatId;
   const holder = holderId && (await ctx.db.get(holderId));
@@ -367,6 +361,28 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
   const owner = placed.ownerId ?? placed.userId;
   if (owner && owner !== user._id) return null;
   return allowsInOrg(ctx, user, isOrgRight(right) ? right : "member", organizationId);
+}
+
+/** `row`: the matter itself, or something in it. */
+async function allowsOnMatter(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  right: MatterRight,
+  matter: Doc<"projects">,
+  row: Row,
+): Promise<Allowed> {
+  const access = await matterAccess(ctx, matter, user);
+  if (!access || !MATTER_RIGHTS[right](access)) return null;
+  const { source, guestSince } = access;
+  if (source !== "guest" || row._id === matter._id) return { support: source === "support" };
+
+  const { documentId: holderId } = row as Placed;
+  const documentId = holderId ?? ctx.db.normalizeId("documents", row._id);
+  if (documentId && (await closedPapers(ctx, matter._id)).has(documentId)) return null;
+  if (right !== "contribute" || guestSince === undefined) return { support: false };
+  // What hangs on a document, such as its versions, is whose the document is.
+  const added = holderId ? await ctx.db.get(holderId) : (row as Doc<"documents">);
+  return added && (await isGuestsOwn(ctx, added, user._id, guestSince)) ? { support: false } : null;
 }
 
 async function allowsInOrg(ctx: QueryCtx, user: Doc<"users">, right: OrgRight, organizationId: Id<"organizations">) {
