@@ -104,7 +104,7 @@ async function wordsOf(ctx: MutationCtx, documentId: Id<"documents">): Promise<S
 }
 
 /** From 0 to 1. */
-export function sharedWords(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
+function sharedWords(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
   if (a.size + b.size === 0) return 0;
   return (2 * [...a].filter((word) => b.has(word)).length) / (a.size + b.size);
 }

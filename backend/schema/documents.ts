@@ -69,7 +69,7 @@ export const courtStyle = v.object({
 export const editorStructure = v.object({ spec: v.string(), court: v.optional(courtStyle) });
 export const setKind = oneOf("exhibits", "evidence", "custom");
 export const evidenceStatus = oneOf("evidence", "not_usable");
-export const duplicateType = oneOf("duplicate_of", "export_of", "version_of", "supersedes", "attachment_of");
+const duplicateType = oneOf("duplicate_of", "export_of", "version_of", "supersedes", "attachment_of");
 export const duplicateDecision = oneOf("skip", "keep_both", "dismiss");
 export const extractionMethod = oneOf(
   "pdf_text",

@@ -38,7 +38,7 @@ export const filingForm = v.object({
   certificateText: maybeText,
 });
 
-export const conflictHit = v.object({
+const conflictHit = v.object({
   matchedPartyId: partyId,
   matchedPartyName: v.string(),
   /** The name exactly as it was asked for: callers match their own list by it. */

@@ -37,6 +37,6 @@ export async function withBackend<T>(
   }
 }
 
-export function isRefusedToken(error: unknown): boolean {
+function isRefusedToken(error: unknown): boolean {
   return error instanceof Error && /InvalidAuthHeader|Token expired/.test(error.message);
 }

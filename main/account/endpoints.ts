@@ -83,12 +83,12 @@ export function resolveGatewayBaseUrl(configured: string, mayBeEmpty: boolean): 
   );
 }
 
-export function deploySlug(backend: string): string {
+function deploySlug(backend: string): string {
   return (URL.canParse(backend) && new URL(backend).hostname.split(".")[0]) || "default";
 }
 
 /** A bucket's address is `https://NAME.s3.REGION.amazonaws.com`. */
-export function bucketOf(storage: string): { name: string; host: string; region: string } {
+function bucketOf(storage: string): { name: string; host: string; region: string } {
   const host = URL.canParse(storage) ? new URL(storage).host : "";
   const [name = "", region] = host.split(/\.s3[.-]|\.amazonaws\.com$/);
   return { name, host, region: region || DEFAULT_REGION };

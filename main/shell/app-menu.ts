@@ -106,7 +106,7 @@ export async function showAboutDialog(): Promise<void> {
 }
 
 /** The window has a dialog of its own for this; without a window the system shows the answer. */
-export async function checkFromMenu(): Promise<void> {
+async function checkFromMenu(): Promise<void> {
   try {
     const window = liveWindow();
     if (window) {

@@ -103,7 +103,7 @@ function findShipped(place: Installation, file: string): string | undefined {
 const inherited = (path: string | undefined) => (path && existsSync(path) ? path : undefined);
 
 /** Everywhere that a packager may have put ripgrep, the likeliest place first. */
-export function ripgrepCandidates(place: Installation): { candidates: string[]; failure?: string } {
+function ripgrepCandidates(place: Installation): { candidates: string[]; failure?: string } {
   const file = place.platform === "win32" ? "rg.exe" : "rg";
   const platformPackage = `ripgrep-${place.platform}-${place.arch}`;
   const candidates: string[] = [];

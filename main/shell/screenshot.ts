@@ -21,7 +21,7 @@ async function captureScreenshot(window: BrowserWindow): Promise<string> {
 }
 
 /** The part of the window that the displays show, from its own corner; nothing when that is all or none of it. */
-export function visibleRect(content: Area, displays: Area[]): Area | undefined {
+function visibleRect(content: Area, displays: Area[]): Area | undefined {
   const left = Math.max(content.x, Math.min(...displays.map(({ x }) => x)));
   const top = Math.max(content.y, Math.min(...displays.map(({ y }) => y)));
   const right = Math.min(content.x + content.width, Math.max(...displays.map(({ x, width }) => x + width)));

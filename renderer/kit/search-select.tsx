@@ -155,7 +155,7 @@ export function SearchSelect(props: SearchSelectProps) {
   );
 }
 
-export function findOptions(options: readonly SearchSelectOption[], typed: string, allowCustom: boolean) {
+function findOptions(options: readonly SearchSelectOption[], typed: string, allowCustom: boolean) {
   const query = typed.trim();
   const wanted = query.toLowerCase();
   const plain = plainLetters(query);

@@ -10,7 +10,7 @@ const MIB = 2 ** 20;
 /** No stored row is larger. */
 const LARGEST_ROW = MIB;
 /** A transaction may read 16 MiB; its other rows need some of that, too. */
-export const MOST_TO_READ = 12 * MIB;
+const MOST_TO_READ = 12 * MIB;
 /** For those who change what they read: each change reads its row once more, and a new summary reads the rest. */
 export const MOST_TO_CHANGE = 4 * MIB;
 /** An answer may list 8,192 rows. */

@@ -175,7 +175,7 @@ function linesByName(table: readonly (readonly string[])[]): Lines {
 }
 const OTHER_NAMES = linesByName(NICKNAMES);
 const OTHER_SPELLINGS = linesByName([...ASIAN_FAMILIES, ...FAMILY_SPELLINGS]);
-export const IN_ASIA = new Set(ASIAN_FAMILIES.flat());
+const IN_ASIA = new Set(ASIAN_FAMILIES.flat());
 
 /** The first name of each line that holds the family name: lines that two names share. */
 export const spellingsOf = (family: string): string[] =>

@@ -93,7 +93,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
 }
 
 /** Nothing of what was written on either record is lost. */
-export function joinFacts(keep: Party, merged: Party): Partial<Party> {
+function joinFacts(keep: Party, merged: Party): Partial<Party> {
   const missing = KNOWN_ONCE.filter((field) => !keep[field] && merged[field]);
   const both = Object.entries(ALSO_KNOWN).flatMap(([name, label]) => {
     const field = name as keyof typeof ALSO_KNOWN;

@@ -10,7 +10,7 @@ import { pause, type TestClock } from "./script";
 
 type Work = (input: { path?: string }, signal: AbortSignal) => Promise<unknown>;
 
-export function createTestTools(clock: TestClock) {
+function createTestTools(clock: TestClock) {
   const registry = new ToolRegistry();
   const add = (name: string, flags: Partial<ToolDefinition>, work: Work) =>
     registry.register(

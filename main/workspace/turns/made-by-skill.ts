@@ -84,7 +84,7 @@ export function createDocTypes({
   };
 }
 
-export function skillOfRun({ command, args = [], cwd = "" }: RunOptions): string | undefined {
+function skillOfRun({ command, args = [], cwd = "" }: RunOptions): string | undefined {
   for (const text of [command, ...args, cwd]) {
     const name = SKILL_FOLDER.exec(text)?.[1];
     if (name) return name;

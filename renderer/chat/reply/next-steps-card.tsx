@@ -73,12 +73,12 @@ export function NextStepsCard({ children }: { children: string }) {
   );
 }
 
-export function nextSteps(fence: string): string[] {
+function nextSteps(fence: string): string[] {
   const lines = fence.split("\n").map((line) => line.replace(/^[-*•]\s*/, "").trim());
   return [...new Set(lines.filter(Boolean))];
 }
 
-export function composeSteps(steps: string[]): string {
+function composeSteps(steps: string[]): string {
   if (steps.length === 1) return steps[0] ?? "";
   return ["Please do the following:", ...steps.map((step, place) => `${place + 1}. ${step}`)].join("\n");
 }

@@ -18,4 +18,4 @@ export function checkEdit(edit: Edit, field: { value: string; required: boolean;
   return problem ? { step: "refuse", problem } : { step: "save", text };
 }
 
-export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);

@@ -112,7 +112,7 @@ export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProp
   );
 }
 
-export function graceSentence(until?: string): string {
+function graceSentence(until?: string): string {
   const reason = "They replace the data commitments your firm acknowledged when it joined.";
   if (!until) return `${reason} Your firm can keep working while you review them.`;
   // Noon in UTC, read in UTC: no time zone can move the day.

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { useDocumentWidth, useWindowWidth } from "../../kit";
 import { readPrefs, writePrefs } from "../../platform/preferences";
 
-export const SIDEBAR_PX = 248;
+const SIDEBAR_PX = 248;
 const PAGE_MIN_PX = 500;
 
 export const leavesTooLittle = (windowWidth: number, documentWidth: number): boolean =>

@@ -42,7 +42,7 @@ const Note = ({ children }: { children: ReactNode }) => (
   </p>
 );
 
-export function policySentence(policy: { blockAt?: number; minVersion?: string }, isReady: boolean): string {
+function policySentence(policy: { blockAt?: number; minVersion?: string }, isReady: boolean): string {
   const due = policy.blockAt
     ? `Update Tolvo by ${formatDeadline(policy.blockAt)}`
     : "An update to Tolvo is required soon";

@@ -62,7 +62,7 @@ function Overlay({ policy }: { policy: ClientPolicyStatus }) {
   );
 }
 
-export function requiredText({ message, minVersion, currentVersion }: ClientPolicyStatus): string {
+function requiredText({ message, minVersion, currentVersion }: ClientPolicyStatus): string {
   const reason = message ?? "This version is no longer supported.";
   if (!minVersion) return reason;
   return `${reason} Tolvo ${minVersion} or newer is required${currentVersion ? ` — this copy is ${currentVersion}` : ""}.`;

@@ -84,7 +84,7 @@ function noteFor(error: unknown): string {
   return describeMutationError("case-import-run", error, {}, "Something went wrong — re-run to resume.");
 }
 
-export function outcomeNote({ uploaded, unchanged, skipped, failed, truncated }: IngestOutcome): string {
+function outcomeNote({ uploaded, unchanged, skipped, failed, truncated }: IngestOutcome): string {
   return [
     `${uploaded.toLocaleString()} added`,
     unchanged > 0 && `${unchanged.toLocaleString()} already on file`,

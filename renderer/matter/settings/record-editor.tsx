@@ -93,7 +93,7 @@ const FieldGroup = ({ label, children }: { label: string; children: ReactNode })
 );
 
 /** As high as a field, for what can't be typed here. */
-export const ReadOnly = ({ id, children }: { id?: string; children: ReactNode }) => (
+const ReadOnly = ({ id, children }: { id?: string; children: ReactNode }) => (
   <output
     id={id}
     className="flex h-9 items-center gap-2 truncate rounded-control border border-line bg-sunken px-3 text-soft"

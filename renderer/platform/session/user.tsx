@@ -56,7 +56,7 @@ export function UserProvider({ children }: { children: ReactNode }) {
   return <UserContext value={value}>{children}</UserContext>;
 }
 
-export function findActiveOrg<Org extends { _id: string }>(
+function findActiveOrg<Org extends { _id: string }>(
   orgs: Org[] | undefined,
   user: { activeOrganizationId?: string } | null | undefined,
 ): Org | null {

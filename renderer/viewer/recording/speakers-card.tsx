@@ -95,7 +95,7 @@ export function SpeakersCard({
 const ROW = "flex items-center gap-4 border-b border-line pb-4 text-ui";
 
 /** "Curtis Dale (driver)", or "Speaker 1" without a name. */
-export function speakerLabel({ key, name = "", role = "" }: Pick<Speaker, "key" | "name" | "role">): string {
+function speakerLabel({ key, name = "", role = "" }: Pick<Speaker, "key" | "name" | "role">): string {
   if (!name.trim()) return `Speaker ${speakerNumber(key)}`;
   return role.trim() ? `${name.trim()} (${role.trim()})` : name.trim();
 }

@@ -39,7 +39,7 @@ export function EmlRender({ doc, ...quoted }: TextProps) {
 }
 
 /** The lines before the first empty one name the message, the rest is what it says. */
-export function readMessage(text: string): { headers: { label: string; value: string }[]; body: string } {
+function readMessage(text: string): { headers: { label: string; value: string }[]; body: string } {
   const end = text.indexOf("\n\n");
   if (end <= 0) return { headers: [], body: text };
   const headers = text

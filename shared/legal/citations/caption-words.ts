@@ -54,7 +54,7 @@ export function isShortFor(short: string, word: string): boolean {
   return at === short.length;
 }
 
-export function withoutAccents(text: string): string {
+function withoutAccents(text: string): string {
   return text.normalize("NFD").replace(/\p{M}/gu, "");
 }
 

@@ -8,7 +8,7 @@ import { createRegulations } from "./regulations";
 import { NoSuchSection, toLookup } from "./section";
 import { createUsCode } from "./us-code";
 
-export const ORIGINS = {
+const ORIGINS = {
   cases: "https://www.courtlistener.com",
   code: "https://uscode.house.gov",
   regulations: "https://www.ecfr.gov/api",
