@@ -73,40 +73,56 @@ const AGAINST = new RegExp(
 /** A letter of the firm shows for whom it acts, and against whom; another lawyer's letter to the firm, whom the other side is. */
 export function readLetter(text: string, lines: readonly string[], letter: Letter | undefined, note: Note): void {
   if (!letter) return;
-  const { firmName, isFromUs, isToUs, sender, addressee, greeting = "" } = letter;
+  const { isFromUs, isToUs, sender } = letter;
+  const represented = noteRepresented(text, letter, note);
+  if (isFromUs || isToUs) noteNamedClients(text, letter, note);
+  if (isFromUs) noteOpponents(text, represented ? [represented] : letter.addressee, note);
+  if (isFromUs) noteAddressee(text, letter, represented !== undefined, note);
+  if (isToUs && sender) noteOpposingCounsel(lines, sender, note);
+}
+
+/** Gives whom the letter says that its writer's firm represents. */
+function noteRepresented(text: string, { firmName, isFromUs, isToUs }: Letter, note: Note): string | undefined {
   const [, whom = "", asker = ""] = (isFromUs && ASKED.exec(text)) || [];
   const isUs = /^(?:us|(?:this|our) (?:firm|office))\b/i.test(whom) || namesFirm(whom, firmName);
-  const pattern = isUs ? ASKED : REPRESENTS;
   const represented = beginningName(isUs ? asker : (REPRESENTS.exec(text)?.[1] ?? ""));
-  const sentence = sentenceWith(pattern, text);
+  const sentence = sentenceWith(isUs ? ASKED : REPRESENTS, text);
   if (represented && sentence && isFromUs) note(represented, sentence, { isProven: true });
   if (represented && sentence && isToUs) note(represented, sentence, { role: "adverse" });
+  return represented;
+}
+
+function noteNamedClients(text: string, { isFromUs, isToUs }: Letter, note: Note): void {
   for (const [words, whose, named = ""] of text.matchAll(CLIENT_NAMED)) {
     const client = beginningName(named);
     const isOurs = whose?.toLowerCase() === "our" ? isFromUs : isToUs;
-    if (client && (isFromUs || isToUs)) {
-      note(client, words, isOurs ? { isProven: true } : { role: "adverse" });
-    }
+    if (client) note(client, words, isOurs ? { isProven: true } : { role: "adverse" });
   }
-  for (const [words, named = ""] of isFromUs ? text.matchAll(AGAINST) : []) {
+}
+
+/** "The lawsuit against Rosa Quint", in a letter to her, speaks of the one whom the firm defends. */
+function noteOpponents(text: string, defended: readonly string[], note: Note): void {
+  const ours = new Set(defended.map(nameKey));
+  for (const [words, named = ""] of text.matchAll(AGAINST)) {
     for (const opponent of namesIn(named)) {
-      // "The lawsuit against Rosa Quint", in a letter to her, speaks of the one whom the firm defends.
-      const isDefended = (represented ? [represented] : addressee).some((line) => nameKey(line) === nameKey(opponent));
-      if (!isDefended) note(opponent, words, { role: "adverse" });
+      if (!ours.has(nameKey(opponent))) note(opponent, words, { role: "adverse" });
     }
   }
+}
+
+function noteAddressee(text: string, { addressee, greeting = "" }: Letter, hasOtherClient: boolean, note: Note): void {
   const [name = ""] = addressee;
-  const isGreeted = greeting !== "" && nameKey(name).endsWith(nameKey(greeting));
-  if (isFromUs && isGreeted) {
-    // Whoever is written to for a company, or for a child, is not the client.
-    const terms = represented ? undefined : sentenceWith(ENGAGED, text);
-    note(name, terms ?? name, terms ? { isProven: true } : { role: "other" });
-  }
-  if (!isToUs || !sender) return;
+  if (greeting === "" || !nameKey(name).endsWith(nameKey(greeting))) return;
+  // Whoever is written to for a company, or for a child, is not the client.
+  const terms = hasOtherClient ? undefined : sentenceWith(ENGAGED, text);
+  note(name, terms ?? name, terms ? { isProven: true } : { role: "other" });
+}
+
+const CLOSING = /^\s*(?:sincerely|very truly yours|(?:best |kind )?regards|respectfully)\b/i;
+
+function noteOpposingCounsel(lines: readonly string[], sender: string, note: Note): void {
   note(sender, sender, { role: "opposing_counsel" });
-  const close = lines.findIndex((line) =>
-    /^\s*(?:sincerely|very truly yours|(?:best |kind )?regards|respectfully)\b/i.test(line),
-  );
+  const close = lines.findIndex((line) => CLOSING.test(line));
   const signed = close < 0 ? undefined : lines.slice(close + 1, close + 6).find((line) => line.trim());
   if (signed) note(signed.replace(/^\s*\/s\/\s*/, ""), signed, { role: "opposing_counsel" });
 }

@@ -17,7 +17,27 @@ export function compareCompanies(one: Company, b: Company): number {
   const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
   if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
   const isSameLength = few.words.length === many.words.length;
-  const isAlike = (word: string, place: number) => {
+  if (isSameLength && areAlike(few, many)) return SCORE.part;
+  // Lists that put the family name first often leave out the comma.
+  const isTurned = isSameLength && inOrder(few) === inOrder(many);
+  if (isTurned && !few.words.every((word) => FIRST_NAMES.has(word))) return SCORE.maybe;
+  if (isShortFor(few, many)) return SCORE.maybe;
+  if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
+
+  const isBusiness = a.hasForm || b.hasForm || many.words.some(isOfBusiness);
+  const words = spelledLike(many, few, isBusiness);
+  // "Tillman Hardware" is Tillman's Hardware Store.
+  const owned = words.length > 1 ? words.map(toSingle).join("") : "";
+  const covered = wordsCovered(words.join(""), many.words) || wordsCovered(owned, many.words.map(toSingle));
+  if (covered > 0) return scoreOfBeginning(few, many, covered);
+  if (isBusiness && leavesOut(few, many)) return SCORE.relative;
+  if ((isBusiness || words.some(isNumber)) && isWithinOther(words, many.words)) return SCORE.maybe;
+  return scoreOfSharedBeginning(few, many, words, isBusiness);
+}
+
+/** Whether each word of one is a spelling, slip or short form of the word in the same place of the other. */
+const areAlike = (few: Company, many: Company): boolean =>
+  few.words.every((word, place) => {
     const other = many.words[place] ?? "";
     if (areTwoFamilies(word, other)) return false;
     return (
@@ -25,53 +45,50 @@ export function compareCompanies(one: Company, b: Company): number {
       isCompass(word, other) ||
       (place === 0 && few.words.length > 2 && isInitial(word, other)) ||
       SHARED_FORMS.some((words) => words.has(word) && words.has(other)) ||
-      (place > 0 && (a.hasForm || b.hasForm) && stemOf(word) === stemOf(other)) ||
+      (place > 0 && (few.hasForm || many.hasForm) && stemOf(word) === stemOf(other)) ||
       ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other))
     );
-  };
-  if (isSameLength && few.words.every(isAlike)) return SCORE.part;
-  // Lists that put the family name first often leave out the comma.
-  const isTurned = isSameLength && inOrder(few) === inOrder(many);
-  if (isTurned && !few.words.every((word) => FIRST_NAMES.has(word))) return SCORE.maybe;
-  if (isShortFor(few, many)) return SCORE.maybe;
-  if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
+  });
 
-  const hasForm = a.hasForm || b.hasForm;
-  const isBusiness = hasForm || many.words.some(isOfBusiness);
+/** The words of the shorter name in the spelling of the longer one: "Muller" is short for Müller Bau GmbH, too. */
+function spelledLike(many: Company, few: Company, isBusiness: boolean): string[] {
   const mayBePerson = FIRST_NAMES.has(few.words[0] ?? "");
-  // "Muller" is short for Müller Bau GmbH, too.
-  const words = few.words.map((word, place) => {
+  return few.words.map((word, place) => {
     const other = many.words[place] ?? "";
     // No family is cut short: neither David Harris nor James Ward stands behind a Harrison's or a Wardlow's company.
     const mayBeCut = isBusiness && place > 0 && !isNumber(word) && (!mayBePerson || isOfBusiness(other));
     if (few.words.length > 1 && (toSingle(word) === toSingle(other) || isCompass(word, other))) return other;
     return mayBeCut && isCut(word, other) ? other : spelledAs(other, word);
   });
-  // "Tillman Hardware" is Tillman's Hardware Store.
-  const owned = words.length > 1 ? words.map(toSingle).join("") : "";
-  const covered = wordsCovered(words.join(""), many.words) || wordsCovered(owned, many.words.map(toSingle));
-  if (covered > 0) {
-    if (!few.hasForm && isState(few.words)) return 0;
-    const rest = many.words.slice(covered);
-    // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
-    // "Delta" may be short for Delta Air Lines, "Delta Holdings LLC" is whole.
-    const isShort = !few.hasForm || !isOrdinaryBeginning(few.words);
-    const isCompany =
-      few.words.length > 1 || covered > 1 || (hasForm && isShort) || rest.every((word) => TRADES.has(word));
-    const isSpelled = few.words.length > 1 || soundAlike(few.joined, many.words.slice(0, covered).join(""));
-    if (isCompany && isSpelled) return isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
-    // "Thornquist" for Thornquist Aggregates
-    return few.joined.length > 4 && !isOrdinary(few.joined) ? SCORE.ending : 0;
-  }
-  if (isBusiness && leavesOut(few, many)) return SCORE.relative;
-  if ((isBusiness || words.some(isNumber)) && isWithinOther(words, many.words)) return SCORE.maybe;
+}
+
+/** For a name that makes up the first words of the other: "Harlow Freight" and "Harlow Freight Lines". */
+function scoreOfBeginning(few: Company, many: Company, covered: number): number {
+  if (!few.hasForm && isState(few.words)) return 0;
+  const beginning = many.words.slice(0, covered);
+  // A single word says enough only about a company.
+  // "Delta" may be short for Delta Air Lines, "Delta Holdings LLC" is whole.
+  const isShort = !few.hasForm || !isOrdinaryBeginning(few.words);
+  const isCompany =
+    few.words.length > 1 ||
+    covered > 1 ||
+    ((few.hasForm || many.hasForm) && isShort) ||
+    many.words.slice(covered).every((word) => TRADES.has(word));
+  const isSpelled = few.words.length > 1 || soundAlike(few.joined, beginning.join(""));
+  if (isCompany && isSpelled) return isTelling(beginning) ? SCORE.relative : 0;
+  // "Thornquist" for Thornquist Aggregates
+  return few.joined.length > 4 && !isOrdinary(few.joined) ? SCORE.ending : 0;
+}
+
+/** For names that begin alike and go on differently. `words`: those of `few` in the spelling of `many`. */
+function scoreOfSharedBeginning(few: Company, many: Company, words: readonly string[], isBusiness: boolean): number {
   const differs = words.findIndex((word, place) => word !== many.words[place]);
   const shared = words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
   // "St. Aldric School" and "St. Aldric Parish School"
   const isSameKind = few.words.at(-1) === many.words.at(-1) && INSTITUTIONS.has(few.words.at(-1) ?? "");
   const isShared = shared.length > 1 && isTelling(shared) && !isOrdinaryBeginning(shared);
-  if ((hasForm || isSameKind) && isShared) return SCORE.maybe;
+  if ((few.hasForm || many.hasForm || isSameKind) && isShared) return SCORE.maybe;
   if (areOfOneHouse(words, many.words)) return SCORE.maybe;
   if (endsWithName(many, few)) return SCORE.ending;
   const rest = [...few.words.slice(shared.length), ...many.words.slice(shared.length)];
