@@ -10,7 +10,7 @@ import { useOwnEdition } from "../platform/firm";
 import { LeaveGuard } from "../platform/leave-guard";
 import { usePlatform } from "../platform/platform";
 import { type UserOrganization, useUser } from "../platform/session/user";
-import { linesOf, parseAddress } from "./address-text";
+import { linesOf, parseAddress } from "./edited-address";
 
 const LABEL = {
   rest: "Save main office",

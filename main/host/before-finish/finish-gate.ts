@@ -22,8 +22,8 @@ import type { GateTurn } from "../one-turn-at-a-time";
 import { checkAgainstFilingForm } from "../prompts/filing-form";
 import type { GatedSession } from "../session";
 import type { HostModels } from "../talking-and-reviewing-models";
+import { compareOpinionQuotes } from "./compare-opinion-quotes";
 import { nearTwinName, workingCopyMarker } from "./near-twins";
-import { compareOpinionQuotes } from "./opinion-quotes";
 import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./sent-back";
 import { unnamedBlanks } from "./unnamed-blanks";
 

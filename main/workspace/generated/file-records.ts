@@ -9,7 +9,7 @@ import { hashFile } from "../file-hash";
 import { walkFiles } from "../files-on-disk";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";
-import type { RemoveOutsideLinks } from "./outside-links";
+import type { RemoveOutsideLinks } from "./take-out-outside-links";
 import { editorStructureFor, isListed } from "./work-product-kinds";
 
 /** Each is read into memory to be judged, and much of the judging is waiting for the sources of citations. */

@@ -21,7 +21,7 @@ import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
 import { createFileRecords } from "./file-records";
 import { createFirmCopies, removeFile } from "./firm-copies";
 import { createHostWrites } from "./host-writes";
-import { createLinkRemover } from "./outside-links";
+import { createLinkRemover } from "./take-out-outside-links";
 import { createTurnCounts } from "./turn-counts";
 import { createGeneratedWatcher } from "./watcher";
 

@@ -6,10 +6,10 @@ import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/l
 import { lostWords } from "../../../../shared/legal/record-quotes/lost-words";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
+import { readingsOfRecord } from "./readings-of-record";
 import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 import { waitingHit } from "./texts-still-coming";
-import { readingsOfRecord } from "./transcript-lines";
 import { findUncompared, findWrongPages } from "./wrong-pages";
 
 const MAX_HITS = 12;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
-import { compareOpinionQuotes } from "./opinion-quotes";
+import { compareOpinionQuotes } from "./compare-opinion-quotes";
 
 const CASES = { "581 U.S. 101": "Goodyear v. Haeger", "329 U.S. 495": "Hickman v. Taylor" };
 const verdicts = Object.entries(CASES).map(([raw, caseName], clusterId) => ({

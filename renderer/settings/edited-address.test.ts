@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { addressText } from "../../shared/address-text";
-import { linesOf, parseAddress } from "./address-text";
+import { linesOf, parseAddress } from "./edited-address";
 
 const OFFICE = { line1: "1750 K Street NW", line2: "Suite 900", city: "Washington", state: "DC", postalCode: "20006" };
 
