@@ -1,5 +1,5 @@
 /** Keeps the user's token pair on this device, and knows whether the application is signed out, locked or unlocked. */
-import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
 import type { AuthState, UnlockResult } from "../../bridge/records";
 import { DAY_MS } from "../../shared/day-ms";
 import type { ReportCaught, ReportError } from "../../shared/reports";
@@ -17,6 +17,7 @@ import {
   type StoredTokens,
   unlockLabel,
 } from "./sign-in-rules";
+import { createTokenFile } from "./token-file";
 import { createTokenFiles } from "./token-files";
 
 const SERVICE = "tolvo-law-desktop";
@@ -41,6 +42,7 @@ export type TokenStoreDependencies = {
 export function createTokenStore(dependencies: TokenStoreDependencies) {
   const { accountSeal, reportCaught, reportError, now } = dependencies;
   const files = createTokenFiles(dependencies.folder, dependencies.slug, reportCaught);
+  const tokenFile = createTokenFile(files, accountSeal, reportError);
   const spentGestures = new Map<string, number>();
 
   let sealed: SealedStore | undefined;
@@ -81,7 +83,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     const tier = protectionTier(storeKind(), isDegraded);
     console.log(`[token-store] kind=${storeKind()} tier=${tier} slug=${dependencies.slug}`);
     try {
-      await openSession(readTokenFile());
+      await openSession(tokenFile.read());
       console.log(`[auth] session state=${currentState()} protection=${isProtectionActive()}`);
     } catch (error) {
       reportError("auth-init", error, { severity: "high" }, { message: true });
@@ -101,7 +103,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       inMemory = pair;
     } else if (decision.migrate && pair) {
       if (!(await seal(pair))) return;
-      eraseTokenFiles();
+      tokenFile.erase();
       console.log("[auth] migrated the 0600 token file into the secure store");
     } else if (decision.expired) {
       const days = sealedAgeMs === undefined ? "?" : Math.floor(sealedAgeMs / DAY_MS);
@@ -119,10 +121,10 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     if (isProtectionActive()) {
       await seal(tokens);
       // Left there when it could not be sealed, a spent pair would take the place of this one at the next start.
-      eraseTokenFiles();
+      tokenFile.erase();
     } else {
       inMemory = tokens;
-      writeTokenFile(tokens);
+      tokenFile.write(tokens);
     }
     dependencies.onChange();
   };
@@ -156,7 +158,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
 
   const clearAuthState = async () => {
     inMemory = undefined;
-    eraseTokenFiles();
+    tokenFile.erase();
     await forgetSession();
     dependencies.onChange();
   };
@@ -171,7 +173,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
 
   const forgetDevice = async () => {
     inMemory = undefined;
-    eraseTokenFiles();
+    tokenFile.erase();
     await forgetSession();
     files.erase(files.keyRecord);
     files.erase(files.accountRecord);
@@ -254,38 +256,6 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     } catch (error) {
       reportError("token-store-degrade", error, undefined, { message: true });
     }
-  };
-
-  const readTokenFile = (): StoredTokens | undefined => {
-    const path = [files.tokenFile, files.oldTokenFile].find(existsSync);
-    if (!path) return undefined;
-    const bytes = readFileSync(path);
-    try {
-      // Earlier versions wrote the record in the clear.
-      const text = bytes.toString("utf8", 0, 1) === "{" ? bytes.toString("utf8") : accountSeal.unseal(bytes);
-      return parseStoredTokens(JSON.parse(text));
-    } catch (error) {
-      reportError("auth-state-read", error);
-      rmSync(path, { force: true });
-      return undefined;
-    }
-  };
-
-  const writeTokenFile = (tokens: StoredTokens) => {
-    // Without a seal the pair stays in memory, and a spent one must not stay on the disk.
-    if (!accountSeal.canSeal()) return eraseTokenFiles();
-    try {
-      files.writePrivate(files.tokenFile, accountSeal.seal(JSON.stringify(tokens)), "auth-token-perms");
-    } catch (error) {
-      // A full disk costs the next start its sign-in, but not this one.
-      reportError("auth-token-write", error, undefined, { message: true });
-      eraseTokenFiles();
-    }
-  };
-
-  const eraseTokenFiles = () => {
-    files.erase(files.tokenFile, "auth-signout");
-    files.erase(files.oldTokenFile, "auth-signout");
   };
 
   /** How long ago a pair was last sealed: the time of the last sign-in or refresh. */
