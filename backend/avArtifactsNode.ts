@@ -8,14 +8,14 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
 import { findRecord, forbid } from "./access";
-import { contentTimeOf } from "./lib/documentVersions";
+import { contentTimeOf } from "./lib/documents/documentVersions";
+import { withExtension } from "./lib/documents/paths";
+import { saveFile, savePaper } from "./lib/drafts/writeIntoDrafts";
 import { invalid, notFound } from "./lib/errors";
 import { askModel } from "./lib/gateway";
-import { withExtension } from "./lib/paths";
 import { findSpeakers, SPEAKERS_PROMPT } from "./lib/reading/speakers";
 import { layOutTranscript, type PrintedPage } from "./lib/reading/transcripts";
 import type { Paragraph } from "./lib/word/wordFile";
-import { saveFile, savePaper } from "./lib/writeIntoDrafts";
 import { oneOf } from "./schema/fields";
 
 type Recording = {

@@ -7,11 +7,11 @@ import { action, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord } from "./access";
 import { wasCutShort } from "./lib/chats/chatSummary";
 import { newestMessages, oldestOrder } from "./lib/chats/readMessages";
+import { fileNameFrom, savePaper } from "./lib/drafts/writeIntoDrafts";
 import { invalid, notFound } from "./lib/errors";
 import { momentOf } from "./lib/firm/firmDays";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
-import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 
 const TITLE_CHARS = 80;
 /** So the user or the model's provider has ended a reply: that is only a part, too. */

@@ -7,8 +7,8 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
 import { currentUser, forbid } from "./access";
+import { readObject, writeObject } from "./lib/documents/objectStorage";
 import { askResearch } from "./lib/gateway";
-import { readObject, writeObject } from "./lib/objectStorage";
 import { maybeNumber, maybeText } from "./schema/fields";
 import { keptOpinion } from "./schema/research";
 

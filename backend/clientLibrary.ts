@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";
-import { isCaptured } from "./lib/documentRecords";
+import { isCaptured } from "./lib/documents/documentRecords";
 
 export const forMatter = query({
   args: { matterId: v.string() },

@@ -4,8 +4,8 @@ import { cutText } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
+import { cleanFileName } from "./lib/documents/paths";
 import { mutation } from "./lib/mutation";
-import { cleanFileName } from "./lib/paths";
 import { publishedCiteCheck } from "./schema/documents";
 import { maybeText } from "./schema/fields";
 

@@ -6,11 +6,11 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, type MutationCtx, query } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { MOST_TO_CHANGE, newestMessages, oldestOrder } from "./lib/chats/readMessages";
-import { freeDraftPath, registerDocument } from "./lib/documentRecords";
-import { contentTimeOf } from "./lib/documentVersions";
+import { freeDraftPath, registerDocument } from "./lib/documents/documentRecords";
+import { contentTimeOf } from "./lib/documents/documentVersions";
+import { fileTypeOf } from "./lib/documents/fileTypes";
 import { deskStructure, keepDeskStructure, saveStructure } from "./lib/drafts/editorStructures";
 import { invalid } from "./lib/errors";
-import { fileTypeOf } from "./lib/fileTypes";
 import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 

@@ -6,8 +6,8 @@ import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
-import { addVersion } from "./lib/documentVersions";
-import { fileTypeOf } from "./lib/fileTypes";
+import { addVersion } from "./lib/documents/documentVersions";
+import { fileTypeOf } from "./lib/documents/fileTypes";
 import type { ExtractedText } from "./lib/reading/readingService";
 import schema from "./schema";
 

@@ -26,7 +26,6 @@ import {
 } from "./access";
 import { noteGoneFromMap } from "./intake/mapMaker";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
-import { leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
 import {
   type DocumentRow,
   diskPlaceOf,
@@ -36,17 +35,22 @@ import {
   registerDocument,
   toDocumentRecord,
   toLiteRow,
-} from "./lib/documentRecords";
-import { contentTimeOf, noteViewed } from "./lib/documentVersions";
-import { looksLikeOwnWork } from "./lib/draftFolders";
+} from "./lib/documents/documentRecords";
+import { contentTimeOf, noteViewed } from "./lib/documents/documentVersions";
+import { looksLikeOwnWork } from "./lib/documents/draftFolders";
+import { setAside } from "./lib/documents/duplicateDocuments";
+import { fileTypeOf } from "./lib/documents/fileTypes";
+import { cleanFileName } from "./lib/documents/paths";
+import { removeDocument } from "./lib/documents/removeDocument";
+import { createPageReader } from "./lib/documents/textPages";
+import { consumeTicket, findTicket } from "./lib/documents/uploadTickets";
+import { leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/drafts/deletedDrafts";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { findOtherSidesPaper } from "./lib/drafts/otherSidesPaper";
 import { answerAgain, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { paperFields } from "./lib/drafts/storePaper";
-import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
-import { fileTypeOf } from "./lib/fileTypes";
 import { hadClosed } from "./lib/guests/closedPapers";
 import { findInGuestsHands } from "./lib/guests/guestsOwnFiles";
 import { refuseFirmsPlace } from "./lib/guests/refuseFirmsPlace";
@@ -56,13 +60,9 @@ import { namesOfWriters } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
-import { cleanFileName } from "./lib/paths";
 import { startIngest, watchWork } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
-import { removeDocument } from "./lib/removeDocument";
 import { createRowReader, type MayGoOn, WHOLE_ANSWER, withGoesOn } from "./lib/rowsWithRoom";
-import { createPageReader } from "./lib/textPages";
-import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { audit, auditUnlessRecent } from "./lib/writeAudit";
 import { fileType, reviewFlags, uploadConsent } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";

@@ -2,10 +2,10 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { createPageReader } from "./lib/documents/textPages";
 import { askModel } from "./lib/gateway";
 import { hasRoomForGuests } from "./lib/guests/roomForNotes";
 import { listIn } from "./lib/jsonInAnswer";
-import { createPageReader } from "./lib/textPages";
 import { speaksToMachines } from "./lib/wordsToMachines";
 import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";

@@ -6,6 +6,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { inOrder } from "./lib/clientPapers/writtenNames";
+import { fileNameFrom, saveFile, saveMade } from "./lib/drafts/writeIntoDrafts";
 import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firm/firmDays";
 import { findLetterhead } from "./lib/firm/letterheads";
@@ -14,7 +15,6 @@ import { findLead } from "./lib/matters/matterRecords";
 import { personName } from "./lib/people";
 import { DOCX_MIME, type Paragraph, writeWord } from "./lib/word/wordFile";
 import { writeOnLetterhead } from "./lib/word/wordService";
-import { fileNameFrom, saveFile, saveMade } from "./lib/writeIntoDrafts";
 
 type Facts = {
   matterId: Id<"projects">;

@@ -3,8 +3,8 @@ import { v } from "convex/values";
 import { escapeXml } from "../shared/xml";
 import { api } from "./_generated/api";
 import { action } from "./_generated/server";
+import { findToRead } from "./lib/documents/findToRead";
 import { notFound } from "./lib/errors";
-import { findToRead } from "./lib/findToRead";
 import { readAsHtml } from "./lib/word/wordService";
 
 const ONLY_TEXT = "These are the words of the file. Download it to see its layout and pictures.";

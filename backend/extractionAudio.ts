@@ -2,8 +2,8 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { forbid, requireRecord, requireUser } from "./access";
+import { consumeTicket } from "./lib/documents/uploadTickets";
 import { startIngest } from "./lib/reading/startReading";
-import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";
 

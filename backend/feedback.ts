@@ -1,9 +1,9 @@
 /** Takes in what somebody reports about an answer or a screen, with a screenshot if they like. */
 import type { MutationCtx } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
+import { consumeTicket } from "./lib/documents/uploadTickets";
 import { invalid, refuse } from "./lib/errors";
 import { mutation } from "./lib/mutation";
-import { consumeTicket } from "./lib/uploadTickets";
 import { feedbackReport } from "./schema/chats";
 
 const MAX_DETAILS = 5000;

@@ -3,9 +3,9 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { registerDocument } from "./lib/documentRecords";
+import { registerDocument } from "./lib/documents/documentRecords";
+import { fileTypeOf } from "./lib/documents/fileTypes";
 import { deleteFiles } from "./lib/erase";
-import { fileTypeOf } from "./lib/fileTypes";
 import { audit } from "./lib/writeAudit";
 
 const upload = { uploadId: v.id("requestedUploads") };

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { openFirm } from "./firm.fixture";
-import { registerDocument } from "./lib/documentRecords";
+import { registerDocument } from "./lib/documents/documentRecords";
 
 const HOUR_MS = 3600_000;
 const STEPS = 160;

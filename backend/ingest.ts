@@ -9,11 +9,12 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery, type M
 import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
-import { latestVersion } from "./lib/documentVersions";
-import { noteSameContent } from "./lib/duplicateDocuments";
-import { noteEarlierVersion } from "./lib/earlierVersions";
+import { latestVersion } from "./lib/documents/documentVersions";
+import { noteSameContent } from "./lib/documents/duplicateDocuments";
+import { noteEarlierVersion } from "./lib/documents/earlierVersions";
+import { readObject } from "./lib/documents/objectStorage";
+import { createPageReader } from "./lib/documents/textPages";
 import { deleteFiles } from "./lib/erase";
-import { readObject } from "./lib/objectStorage";
 import { privilegeOfMail } from "./lib/reading/clientMail";
 import { readPhotoFacts } from "./lib/reading/exif";
 import { isMailbox, MAILBOX, whyWithoutText } from "./lib/reading/noText";
@@ -30,7 +31,6 @@ import {
 } from "./lib/reading/readingService";
 import { watchWork } from "./lib/reading/startReading";
 import { addManifest, dropManifest } from "./lib/reading/storeManifest";
-import { createPageReader } from "./lib/textPages";
 import { recordWork } from "./lib/usage/recordWork";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";

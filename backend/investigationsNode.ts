@@ -11,19 +11,19 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { log } from "./investigations";
-import { registerDocument } from "./lib/documentRecords";
+import { registerDocument } from "./lib/documents/documentRecords";
+import { fileTypeOf } from "./lib/documents/fileTypes";
+import { writeObject } from "./lib/documents/objectStorage";
+import { fileNameFrom, savePaper } from "./lib/drafts/writeIntoDrafts";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound, refuse } from "./lib/errors";
-import { fileTypeOf } from "./lib/fileTypes";
 import { askResearch } from "./lib/gateway";
-import { writeObject } from "./lib/objectStorage";
 import { sayIn } from "./lib/ownWords";
 import { personName } from "./lib/people";
 import { availabilityOf, countWebUse } from "./lib/webSearch/webSearchAllowance";
 import type { Paragraph } from "./lib/word/wordFile";
 import { speaksToMachines } from "./lib/wordsToMachines";
 import { audit } from "./lib/writeAudit";
-import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 import { hashes } from "./schema/research";
 
 /** What a site said when it won't show the page; asking again changes nothing. */

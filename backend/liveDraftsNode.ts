@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { requireRecord } from "./access";
-import { latestVersion } from "./lib/documentVersions";
+import { latestVersion } from "./lib/documents/documentVersions";
 import { isDraft } from "./lib/drafts/draftState";
 import { currentPaper, findDraft, isTooLarge, saveSnapshot, wholeDocOf } from "./lib/drafts/draftSteps";
 import { receiveExternal } from "./lib/drafts/externalVersions";

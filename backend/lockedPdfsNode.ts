@@ -2,8 +2,8 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
+import { MIB } from "./lib/documents/objectStorage";
 import { deleteFiles } from "./lib/erase";
-import { MIB } from "./lib/objectStorage";
 import { unlockPdf } from "./lib/reading/readingService";
 import { startIngest } from "./lib/reading/startReading";
 

@@ -12,7 +12,7 @@ import { internalAction, internalMutation, internalQuery, type QueryCtx } from "
 import { matterAccess } from "./access";
 import { matterOfRequest } from "./fileRequests";
 import { services } from "./lib/backendSettings";
-import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
+import { dropSecret, dropUrl } from "./lib/documents/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firm/firmDays";
 import { teamMatterIds } from "./lib/matters/placesOnMatters";
 import { nameInMail } from "./lib/nameInMail";

@@ -5,7 +5,7 @@ import { action, internalMutation, internalQuery, type QueryCtx, query } from ".
 import { createReadable, findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
-import { isFromOutside } from "./lib/documentRecords";
+import { isFromOutside } from "./lib/documents/documentRecords";
 import { addManifest, MANIFEST_RULES } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;

@@ -5,13 +5,13 @@ import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { freeDraftPath, registerDocument } from "./lib/documentRecords";
-import { addVersion } from "./lib/documentVersions";
+import { freeDraftPath, registerDocument } from "./lib/documents/documentRecords";
+import { addVersion } from "./lib/documents/documentVersions";
+import { fileTypeOf } from "./lib/documents/fileTypes";
+import { consumeTicket } from "./lib/documents/uploadTickets";
 import { receiveExternal } from "./lib/drafts/externalVersions";
-import { fileTypeOf } from "./lib/fileTypes";
 import { closePaper, keepClosed } from "./lib/guests/closedPapers";
 import { nameOfActor } from "./lib/namesakes";
-import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 

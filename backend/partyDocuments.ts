@@ -3,12 +3,12 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { createReadable, findRecord, mayKnowParty, requireRecord } from "./access";
+import { createPageReader } from "./lib/documents/textPages";
 import { invalid } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { createNamedIn } from "./lib/parties/namedInPapers";
 import { requireLivingParty } from "./lib/parties/partyRecords";
-import { createPageReader } from "./lib/textPages";
 
 const MAX_SUGGESTED = 10;
 const MAX_SEARCHED = 1000;

@@ -1,7 +1,7 @@
 /** Notes where papers lie for disks, which compare paths in their own way, if they were stored before that was noted. */
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { diskPlaceOf } from "./lib/documentRecords";
+import { diskPlaceOf } from "./lib/documents/documentRecords";
 
 const STEP = 500;
 

@@ -9,11 +9,11 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, isGuest, isOfFirm, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
+import { createPageReader } from "./lib/documents/textPages";
 import { logFirmChange } from "./lib/firm/firmChangesLog";
 import { linksOfMatter } from "./lib/matters/placesOnMatters";
 import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
-import { createPageReader } from "./lib/textPages";
 import { clauseDeviation } from "./schema/chats";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";
 

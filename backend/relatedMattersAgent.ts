@@ -5,7 +5,7 @@ import { sanitizePathSegment } from "../shared/disk-file-names";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { createReadable, findRecord } from "./access";
-import { toLiteRow } from "./lib/documentRecords";
+import { toLiteRow } from "./lib/documents/documentRecords";
 import { relatedMatters } from "./lib/matters/relatedMatters";
 import { nextSpelling } from "./lib/spellings";
 import { maybeNumber, texts } from "./schema/fields";

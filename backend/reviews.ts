@@ -19,8 +19,9 @@ import {
 } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
-import { isFromOutside } from "./lib/documentRecords";
-import { latestVersion } from "./lib/documentVersions";
+import { isFromOutside } from "./lib/documents/documentRecords";
+import { latestVersion } from "./lib/documents/documentVersions";
+import { createPageReader } from "./lib/documents/textPages";
 import { draftState } from "./lib/drafts/draftState";
 import { citationTransport } from "./lib/gateway";
 import { closedPapers } from "./lib/guests/closedPapers";
@@ -39,7 +40,6 @@ import {
   withoutUncompared,
 } from "./lib/paperChecks/quotationsInDocuments";
 import { nameOfUser } from "./lib/people";
-import { createPageReader } from "./lib/textPages";
 import { lintText, withUnseenWords } from "./lib/word/layoutLint";
 import { checkLayout, readAsPaper } from "./lib/word/wordService";
 import { documentsNamed } from "./relatedMattersAgent";

@@ -8,9 +8,9 @@ import { type Fetched, readSite, type SitePage } from "./lib/companySites/readSi
 import { pathOnSite } from "./lib/companySites/sitePages";
 import { quoteSite, sumUp } from "./lib/companySites/siteSummary";
 import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/companySites/sites";
+import { writeObject } from "./lib/documents/objectStorage";
 import { eraseDocument } from "./lib/erase";
 import { askResearch } from "./lib/gateway";
-import { writeObject } from "./lib/objectStorage";
 import { startIngest } from "./lib/reading/startReading";
 import { texts } from "./schema/fields";
 

@@ -5,23 +5,23 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord, forbid, isGuest, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
-import { invalid, notFound, refuse } from "./lib/errors";
 import {
   ADDRESS_LIFETIME_S,
   downloadAddress,
   signedAddress,
   type UploadTicket,
   uploadTicket,
-} from "./lib/fileAddresses";
-import { type FileType, fileTypeOf } from "./lib/fileTypes";
-import { findToRead } from "./lib/findToRead";
+} from "./lib/documents/fileAddresses";
+import { type FileType, fileTypeOf } from "./lib/documents/fileTypes";
+import { findToRead } from "./lib/documents/findToRead";
+import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/documents/objectStorage";
+import { extensionOf, withExtension } from "./lib/documents/paths";
+import { findTicket, issueTicket } from "./lib/documents/uploadTickets";
+import { invalid, notFound, refuse } from "./lib/errors";
 import { keyForGuests, withCopyForGuests } from "./lib/guests/fileForGuests";
 import { versionsToRead } from "./lib/guests/versionsToRead";
-import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
 import { sayIn } from "./lib/ownWords";
-import { extensionOf, withExtension } from "./lib/paths";
 import { isSupport } from "./lib/supportDownloads";
-import { findTicket, issueTicket } from "./lib/uploadTickets";
 import { oneOf } from "./schema/fields";
 
 const MAX_SINGLE_PUT_BYTES = 200 * MIB;

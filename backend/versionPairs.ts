@@ -2,8 +2,8 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { leavePairs } from "./lib/duplicateDocuments";
-import { noteEarlierVersion } from "./lib/earlierVersions";
+import { leavePairs } from "./lib/documents/duplicateDocuments";
+import { noteEarlierVersion } from "./lib/documents/earlierVersions";
 
 /** Few, for the words of both files are compared. */
 const STEP = 10;

@@ -4,8 +4,8 @@ import { CAPTURE_FILES } from "../shared/documents/capture-files";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { findRecord } from "./access";
+import { downloadAddress } from "./lib/documents/fileAddresses";
 import { notFound } from "./lib/errors";
-import { downloadAddress } from "./lib/fileAddresses";
 import { isSupport, logDownload } from "./lib/supportDownloads";
 import { oneOf } from "./schema/fields";
 

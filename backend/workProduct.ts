@@ -5,11 +5,11 @@ import { docTypeOf } from "../shared/documents/kind-by-filename";
 import { baseName } from "../shared/file-names";
 import { query } from "./_generated/server";
 import { createReadable, currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
+import { consumeTicket, findTicket } from "./lib/documents/uploadTickets";
 import { keepDeskStructure } from "./lib/drafts/editorStructures";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { mutation } from "./lib/mutation";
-import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { editorStructure } from "./schema/documents";
 import { oneOf } from "./schema/fields";
 

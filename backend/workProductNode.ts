@@ -3,9 +3,9 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
+import { removeDocument } from "./lib/documents/removeDocument";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { deleteFiles } from "./lib/erase";
-import { removeDocument } from "./lib/removeDocument";
 
 export const remove = action({
   args: { workProductId: v.id("workProduct") },

@@ -3,9 +3,9 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
+import { MIB, readObject, writeObject } from "./lib/documents/objectStorage";
 import { invalid, notFound } from "./lib/errors";
 import { relatedMatters } from "./lib/matters/relatedMatters";
-import { MIB, readObject, writeObject } from "./lib/objectStorage";
 
 const args = { documentId: v.id("documents"), targetMatterId: v.id("projects") };
 type Shared = { filename: string; storageKey: string; sizeBytes: number };

@@ -22,11 +22,11 @@ import {
   papersForModel,
 } from "../lib/clientPapers/readByModel";
 import { readNames } from "../lib/clientPapers/readByRules";
+import { createPageReader } from "../lib/documents/textPages";
 import { invalid } from "../lib/errors";
 import { askModel } from "../lib/gateway";
 import { mutation } from "../lib/mutation";
 import { activeMembers, personName } from "../lib/people";
-import { createPageReader } from "../lib/textPages";
 import { maybeText, oneOf } from "../schema/fields";
 import { clientReadDetails, clientReadNames } from "../schema/research";
 import { requireDraft } from "./drafts";

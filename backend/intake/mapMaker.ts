@@ -10,14 +10,14 @@ import {
   type MutationCtx,
 } from "../_generated/server";
 import type { ReadPage } from "../lib/clientPapers/mentions";
-import { titleOf } from "../lib/documentRecords";
+import { titleOf } from "../lib/documents/documentRecords";
+import { createPageReader } from "../lib/documents/textPages";
 import { askModel } from "../lib/gateway";
 import { MAP_PROMPT, parseMap } from "../lib/matterMap/mapByModel";
 import { mapByRules } from "../lib/matterMap/mapByRules";
 import { MAX_ROWS, type MapContent, type MappedFile } from "../lib/matterMap/mapContent";
 import { hasOutgrown, lateFilesWaitMs, PATIENCE_MS, QUIET_MS } from "../lib/matterMap/mapRenewal";
 import { isExhibitName, missingExhibits } from "../lib/matterMap/missingExhibits";
-import { createPageReader } from "../lib/textPages";
 import { maybeNumber } from "../schema/fields";
 import { findMap } from "./matterMap";
 

@@ -1,10 +1,10 @@
 /** Who a document comes from, as people decide it: that puts it among the matter's drafts or into its case file. */
 import { v } from "convex/values";
 import { requireRecord } from "../access";
-import { filedAs, shelvedAs } from "../lib/documentRecords";
+import { filedAs, shelvedAs } from "../lib/documents/documentRecords";
+import { noteInSets } from "../lib/documents/setMembers";
 import { refuseWhileWritten } from "../lib/drafts/draftSteps";
 import { mutation } from "../lib/mutation";
-import { noteInSets } from "../lib/setMembers";
 import { audit } from "../lib/writeAudit";
 import { provenance } from "../schema/documents";
 import { oneOf } from "../schema/fields";

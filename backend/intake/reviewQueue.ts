@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { query } from "../_generated/server";
 import { findRecord, matterAccess } from "../access";
 import { receivedFiles } from "../fileRequests";
-import { needingReview } from "../lib/privilegeWords";
+import { needingReview } from "../lib/documents/privilegeWords";
 import { countMissing } from "./matterMap";
 
 const MAX_COUNTED = 50;

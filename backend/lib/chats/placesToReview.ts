@@ -4,7 +4,7 @@ import { reviewItemText } from "../../../shared/documents/review-items";
 import { NO_FORMAT_RULES, tellsOfMissingRules } from "../../../shared/legal/court-rules/missing-rules";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { findGenerated } from "../documentRecords";
+import { findGenerated } from "../documents/documentRecords";
 
 type Message = Doc<"chatMessages">;
 

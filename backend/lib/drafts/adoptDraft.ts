@@ -2,10 +2,10 @@
 import { baseName } from "../../../shared/file-names";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { diskPlaceOf, isFromOutside } from "../documentRecords";
-import { contentTimeOf } from "../documentVersions";
-import { ownOrigin } from "../generatedOrigin";
+import { diskPlaceOf, isFromOutside } from "../documents/documentRecords";
+import { contentTimeOf } from "../documents/documentVersions";
 import { recordDocument } from "../today/counts";
+import { ownOrigin } from "./generatedOrigin";
 import { mayChange } from "./otherSidesPaper";
 import type { Base } from "./savedAtSameTime";
 

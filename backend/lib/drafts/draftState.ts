@@ -3,7 +3,7 @@ import { type CourtPageStyle, type HousePageSetup, PAPER_IN } from "../../../sha
 import { plainText } from "../../../shared/editor/inline-runs";
 import { courtPage, type PaperSpec, readPaper } from "../../../shared/editor/paper";
 import type { QueryCtx } from "../../_generated/server";
-import type { DocumentRow } from "../documentRecords";
+import type { DocumentRow } from "../documents/documentRecords";
 import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./draftSteps";
 import { hasUnsavedEdits } from "./unsavedEdits";
 

@@ -8,7 +8,7 @@ import { paperSchema } from "../../../shared/editor/schema";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { findUser } from "../caller";
-import { latestVersion } from "../documentVersions";
+import { latestVersion } from "../documents/documentVersions";
 import { invalid, refuse } from "../errors";
 import { nameOfUser } from "../people";
 

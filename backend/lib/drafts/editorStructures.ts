@@ -1,7 +1,7 @@
 /** Keeps what the editor needs to open a draft; a paper too large for that can't be edited here. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { latestVersion } from "../documentVersions";
+import { latestVersion } from "../documents/documentVersions";
 
 type Structure = Pick<Doc<"editorStructures">, "spec" | "court">;
 

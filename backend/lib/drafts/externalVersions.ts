@@ -2,7 +2,7 @@
 import { hasSuggestions, suggestChanges } from "../../../shared/editor/suggest-changes";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { latestVersion } from "../documentVersions";
+import { latestVersion } from "../documents/documentVersions";
 import { nameOfActor } from "../namesakes";
 import {
   appendSteps,

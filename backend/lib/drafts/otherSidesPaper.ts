@@ -2,7 +2,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { findRecord, isGuest } from "../../access";
-import { type DocumentRow, diskPlaceOf, isFromOutside } from "../documentRecords";
+import { type DocumentRow, diskPlaceOf, isFromOutside } from "../documents/documentRecords";
 import { FEW } from "../fewRows";
 
 export const mayChange = async (ctx: MutationCtx, { _id }: DocumentRow): Promise<boolean> =>

@@ -1,7 +1,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import type { DocumentRow } from "../documentRecords";
-import { addVersion, latestVersion } from "../documentVersions";
+import type { DocumentRow } from "../documents/documentRecords";
+import { addVersion, latestVersion } from "../documents/documentVersions";
 import { nameOfActor } from "../namesakes";
 import { audit } from "../writeAudit";
 import { paperOf } from "./draftSteps";

@@ -6,11 +6,11 @@ import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../../_generated/server";
 import { requireRecord, requireUser } from "../../access";
-import { addVersion, latestVersion } from "../documentVersions";
+import { addVersion, latestVersion } from "../documents/documentVersions";
+import { newKey } from "../documents/objectStorage";
 import { deleteFiles } from "../erase";
 import { invalid, notFound } from "../errors";
 import { namesOfWriters } from "../namesakes";
-import { newKey } from "../objectStorage";
 import { buildPaper } from "../reading/readingService";
 import { audit } from "../writeAudit";
 import {

@@ -2,11 +2,11 @@
 import { baseName } from "../../../shared/file-names";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
-import { contentTimeOf, latestVersion } from "../documentVersions";
+import { type DocumentRow, findGenerated, registerDocument } from "../documents/documentRecords";
+import { contentTimeOf, latestVersion } from "../documents/documentVersions";
+import { cleanFileName, extensionOf } from "../documents/paths";
 import { keepClosed } from "../guests/closedPapers";
 import { nameOfActor } from "../namesakes";
-import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
 import { paperOf } from "./draftSteps";
 import { saveStructure } from "./editorStructures";

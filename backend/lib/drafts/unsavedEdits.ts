@@ -2,7 +2,7 @@
 import type { Node } from "@tiptap/pm/model";
 import { saysOnceAccepted } from "../../../shared/editor/suggest-changes";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { latestVersion } from "../documentVersions";
+import { latestVersion } from "../documents/documentVersions";
 import { documentAt, type LiveDraft, savedDocument } from "./draftSteps";
 
 export const hasUnsavedEdits = (draft: Pick<LiveDraft, "latestVersion" | "savedSyncVersion">): boolean =>

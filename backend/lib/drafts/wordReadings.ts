@@ -6,7 +6,7 @@ import { readPaper } from "../../../shared/editor/paper";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { latestVersion } from "../documentVersions";
+import { latestVersion } from "../documents/documentVersions";
 import { docOfPaper, findDraft, isChangedInPlace, type LiveDraft, paperOf, replaceDraft } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";

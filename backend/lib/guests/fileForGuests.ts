@@ -2,7 +2,7 @@
  * What guests get of a Word file: its pages, and not what Tolvo has kept beside them for the editor. That may still say
  * what somebody took out of the pages later.
  */
-import { fileTypeOf } from "../fileTypes";
+import { fileTypeOf } from "../documents/fileTypes";
 import { copyWithoutModel } from "../word/wordService";
 
 /** Lies beside the file from the first time that a guest asks for it, and goes with it. */

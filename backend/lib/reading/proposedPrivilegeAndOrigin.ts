@@ -1,5 +1,5 @@
 import type { Doc } from "../../_generated/dataModel";
-import { privilegeIn } from "../privilegeWords";
+import { privilegeIn } from "../documents/privilegeWords";
 import { speaksToMachines } from "../wordsToMachines";
 import { proposedTitle } from "./proposedTitle";
 

@@ -1,7 +1,7 @@
 /** Has files read, scans recognised, recordings transcribed, and copies and papers made, by the service for it. */
 import type { Doc } from "../../_generated/dataModel";
 import { services } from "../backendSettings";
-import type { FileType } from "../fileTypes";
+import type { FileType } from "../documents/fileTypes";
 
 type Method = Doc<"documentPages">["extractionMethod"];
 

@@ -1,6 +1,6 @@
 /** What the backend has done with the files it registered: their text read, their pages recognised, their form changed. */
 import type { Doc } from "../../../backend/_generated/dataModel";
-import type { FileType } from "../../../backend/lib/fileTypes";
+import type { FileType } from "../../../backend/lib/documents/fileTypes";
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readJson, requireProgram } from "../http";
 import { convertFile } from "../texts/conversion/convert";

@@ -1,5 +1,5 @@
 /** Gets the text of an uploaded document page by page; pages that are only pictures are left for text recognition. */
-import type { FileType } from "../../../backend/lib/fileTypes";
+import type { FileType } from "../../../backend/lib/documents/fileTypes";
 import type { ExtractedText } from "../../../backend/lib/reading/readingService";
 import type { Objects } from "../storage/objects";
 import { readPages } from "./pages";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { FileType } from "../../../backend/lib/fileTypes";
+import type { FileType } from "../../../backend/lib/documents/fileTypes";
 import { typeByContent } from "./file-kind";
 
 test.each<[string, FileType, string, string, FileType]>([

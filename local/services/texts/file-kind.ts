@@ -1,7 +1,7 @@
 /** What a file is by its content: people rename what they can't open, and scanners and telephones forget the endings. */
 import { open } from "node:fs/promises";
 import { buffer } from "node:stream/consumers";
-import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
+import { type FileType, fileTypeOf } from "../../../backend/lib/documents/fileTypes";
 import type { Objects } from "../storage/objects";
 
 const HEAD_BYTES = 8000;

@@ -1,6 +1,6 @@
 /** Chooses how each kind of document is read, and how deep attachments of e-mails are read with it. */
 import { readFile, stat } from "node:fs/promises";
-import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
+import { type FileType, fileTypeOf } from "../../../backend/lib/documents/fileTypes";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
 import { cutNamingHidden } from "./cut-to-pages";

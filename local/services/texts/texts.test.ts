@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 import { afterAll, expect, test } from "vitest";
-import type { FileType } from "../../../backend/lib/fileTypes";
+import type { FileType } from "../../../backend/lib/documents/fileTypes";
 import { openFile, readPages } from "./pages";
 import { withTableRows } from "./pdf/pdf-table-rows";
 import { runProgram } from "./programs/run-program";

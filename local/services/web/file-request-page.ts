@@ -1,7 +1,7 @@
 /** The page on which somebody outside the firm sends the files that a lawyer asked for, and how large each may be. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { newKey } from "../../../backend/lib/objectStorage";
+import { newKey } from "../../../backend/lib/documents/objectStorage";
 import { SAY } from "../../../shared/edition-words";
 import type { Edition } from "../../../shared/editions";
 import { intakeVerdictFor } from "../../../shared/upload-rules";

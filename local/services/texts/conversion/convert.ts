@@ -3,7 +3,7 @@ import { createReadStream, existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { basename, extname, join } from "node:path";
-import { type FileType, fileTypeOf } from "../../../../backend/lib/fileTypes";
+import { type FileType, fileTypeOf } from "../../../../backend/lib/documents/fileTypes";
 import type { Conversion } from "../../../../backend/lib/reading/readingService";
 import { HttpError } from "../../http";
 import type { Objects } from "../../storage/objects";

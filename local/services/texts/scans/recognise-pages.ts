@@ -1,7 +1,7 @@
 /** How many scanned pages are read (OCR) in one call, and for how long; the rest waits for the next call. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import type { FileType } from "../../../../backend/lib/fileTypes";
+import type { FileType } from "../../../../backend/lib/documents/fileTypes";
 import type { RecognisedPage } from "../../../../backend/lib/reading/readingService";
 import type { Objects } from "../../storage/objects";
 import { readPages } from "../pages";

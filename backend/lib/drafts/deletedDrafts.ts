@@ -1,8 +1,8 @@
-import type { Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import type { DocumentRow } from "./documentRecords";
-import { invalid } from "./errors";
-import { closedPapers } from "./guests/closedPapers";
+import type { Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import type { DocumentRow } from "../documents/documentRecords";
+import { invalid } from "../errors";
+import { closedPapers } from "../guests/closedPapers";
 
 /** Tells members' computers that a draft of theirs was deleted here, and not merely never uploaded. */
 export async function leaveTombstone(

@@ -1,6 +1,6 @@
 /** How the names and paths of received files are cleaned, and how a name that is taken gets its number. */
-import { cleanRelPath, diskKey } from "../../shared/disk-file-names";
-import { baseName, shownFilename } from "../../shared/file-names";
+import { cleanRelPath, diskKey } from "../../../shared/disk-file-names";
+import { baseName, shownFilename } from "../../../shared/file-names";
 
 /** A file's name without any folder. */
 export const cleanFileName = (name: string): string => baseName(cleanReceivedPath(name)) || "File";

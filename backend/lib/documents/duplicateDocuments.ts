@@ -1,10 +1,10 @@
 /** Which files count as copies of each other, and what becomes of such pairs when one of them is put aside. */
-import { internal } from "../_generated/api";
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import { internal } from "../../_generated/api";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { isDraft, recordDocument } from "../today/counts";
 import { noteEarlierVersion } from "./earlierVersions";
 import { noteInSets } from "./setMembers";
-import { isDraft, recordDocument } from "./today/counts";
 
 type Document = Doc<"documents">;
 

@@ -1,5 +1,5 @@
 /** The type of a document, by the ending of its name, and which types are shown as a PDF copy. */
-import type { Doc } from "../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import { extensionOf } from "./paths";
 
 export type FileType = Doc<"documents">["fileType"];

@@ -1,6 +1,6 @@
 /** How many documents a set has: those that Files shows. Each member says so itself, for a set may hold thousands. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 /** What was put aside, and the firm's drafts, are listed elsewhere, whatever set they are in. */
 export const isInFiles = (document: Doc<"documents"> | null): boolean =>

@@ -1,7 +1,7 @@
 /** Finds a document whose file is handed out. What support staff fetch is written into the firm's log first. */
-import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { ActionCtx } from "../_generated/server";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { ActionCtx } from "../../_generated/server";
 
 export async function findToRead(
   ctx: ActionCtx,

@@ -1,5 +1,5 @@
 /** Reads, writes and deletes stored files, each in the folder of its matter or client. */
-import type { Doc } from "../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import { signedAddress } from "./fileAddresses";
 import { cleanFileName } from "./paths";
 

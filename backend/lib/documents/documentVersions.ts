@@ -1,9 +1,9 @@
-import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { startIngest } from "../reading/startReading";
 import { leavePairs } from "./duplicateDocuments";
 import { needsSpeechFile } from "./largeRecordings";
-import { startIngest } from "./reading/startReading";
 
 type DocumentRow = Doc<"documents">;
 export type VersionFacts = Pick<Doc<"documentVersions">, "source" | "byAgent"> & { note?: string };

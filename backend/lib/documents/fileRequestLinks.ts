@@ -1,6 +1,6 @@
-import { hex } from "../../shared/sha256";
-import type { Id } from "../_generated/dataModel";
-import { services } from "./backendSettings";
+import { hex } from "../../../shared/sha256";
+import type { Id } from "../../_generated/dataModel";
+import { services } from "../backendSettings";
 
 /**
  * The secret of an upload link. It is made from the request and a key that only the backend has, so that it can be

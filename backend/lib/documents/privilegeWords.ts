@@ -1,8 +1,8 @@
 /** Which documents may be privileged, by their own words, and which of them wait for somebody's decision. */
-import { MAX_ASKED } from "../../shared/documents/review-queue";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { createRowReader, WHOLE_ANSWER } from "./rowsWithRoom";
+import { MAX_ASKED } from "../../../shared/documents/review-queue";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { createRowReader, WHOLE_ANSWER } from "../rowsWithRoom";
 
 type Flag = NonNullable<Doc<"documents">["privilegeFlag"]>;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { PRIVILEGE_HEADER } from "../../shared/chats/draft-phrases";
+import { PRIVILEGE_HEADER } from "../../../shared/chats/draft-phrases";
 import { privilegeIn } from "./privilegeWords";
 
 test.each([

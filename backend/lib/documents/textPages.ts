@@ -1,6 +1,6 @@
 /** Reads the pages of documents' texts, in parts for which one transaction has room. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 /** A hosted server allows 16 MB for all that a transaction reads, and a single page may have close to one. */
 const MAX_BYTES = 10_000_000;

@@ -1,6 +1,6 @@
 /** Addresses under which a file can be fetched or sent for a while. */
-import { type PresignRequest, presign } from "../../shared/presign";
-import { storageAccess } from "./backendSettings";
+import { type PresignRequest, presign } from "../../../shared/presign";
+import { storageAccess } from "../backendSettings";
 import { type FileType, fileTypeOf } from "./fileTypes";
 
 export const ADDRESS_LIFETIME_S = 3600;

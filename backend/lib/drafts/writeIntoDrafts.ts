@@ -2,12 +2,12 @@
  * Saves a file that the backend has written, such as an exported chat, among a matter's drafts, and names it after its
  * title.
  */
-import { cutText } from "../../shared/cut-text";
-import { internal } from "../_generated/api";
-import type { Id } from "../_generated/dataModel";
-import type { ActionCtx } from "../_generated/server";
-import { writeObject } from "./objectStorage";
-import { DOCX_MIME, type Paragraph, writeWord } from "./word/wordFile";
+import { cutText } from "../../../shared/cut-text";
+import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
+import type { ActionCtx } from "../../_generated/server";
+import { writeObject } from "../documents/objectStorage";
+import { DOCX_MIME, type Paragraph, writeWord } from "../word/wordFile";
 
 type Paper = {
   matterId: Id<"projects">;

@@ -1,6 +1,6 @@
 /** From which chat, answer and files a draft came, as far as these are its own matter's. */
-import type { Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import type { Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 const MAX_SOURCES = 200;
 

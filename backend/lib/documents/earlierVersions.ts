@@ -2,8 +2,8 @@
  * Which file is an earlier version of another: of the same name, apart from the number that computers give copies, in
  * the same folder, and with mostly the same words. The earlier one steps aside.
  */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 
 type Document = Doc<"documents">;
 

@@ -1,4 +1,4 @@
-import { cleanRelPath } from "../../shared/disk-file-names";
+import { cleanRelPath } from "../../../shared/disk-file-names";
 
 const DRAFT_FOLDERS = /^(?:work product|drafts?|firm drafts|our drafts)$/i;
 

@@ -1,9 +1,9 @@
-import type { MutationCtx } from "../_generated/server";
-import { leaveTombstone } from "./deletedDrafts";
+import type { MutationCtx } from "../../_generated/server";
+import { leaveTombstone } from "../drafts/deletedDrafts";
+import { eraseDocument } from "../erase";
+import { audit } from "../writeAudit";
 import type { DocumentRow } from "./documentRecords";
 import { setAside } from "./duplicateDocuments";
-import { eraseDocument } from "./erase";
-import { audit } from "./writeAudit";
 
 /** Takes a document out of the matter or library for good. */
 export async function removeDocument(ctx: MutationCtx, document: DocumentRow): Promise<void> {

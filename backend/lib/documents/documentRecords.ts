@@ -1,17 +1,17 @@
 /** What is known of a document, and how an uploaded file becomes one. */
-import { diskKey } from "../../shared/disk-file-names";
-import { isStaff } from "../../shared/matters/roles";
-import { blockedKindFor } from "../../shared/upload-rules";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { diskKey } from "../../../shared/disk-file-names";
+import { isStaff } from "../../../shared/matters/roles";
+import { blockedKindFor } from "../../../shared/upload-rules";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { invalid } from "../errors";
+import { refuseEndless } from "../mutation";
+import { findMembership } from "../people";
+import { startIngest } from "../reading/startReading";
+import { recordDocument } from "../today/counts";
 import type { VersionFacts } from "./documentVersions";
-import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
-import { refuseEndless } from "./mutation";
 import { cleanFileName, cleanReceivedPath, freePath } from "./paths";
-import { findMembership } from "./people";
-import { startIngest } from "./reading/startReading";
-import { recordDocument } from "./today/counts";
 
 export type DocumentRow = Doc<"documents">;
 

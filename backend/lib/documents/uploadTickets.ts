@@ -1,7 +1,7 @@
 /** Who may register an uploaded file: only the person who was given its storage key, and only once. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { invalid, refuse } from "./errors";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { invalid, refuse } from "../errors";
 import { newKey } from "./objectStorage";
 
 type Ticket = Omit<Doc<"uploadTickets">, "_id" | "_creationTime" | "storageKey" | "state">;
