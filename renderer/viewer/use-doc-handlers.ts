@@ -19,6 +19,9 @@ export type DocHandlers = {
   downloadPdf?: () => Promise<unknown>;
 };
 
+const LOOK_AGAIN_MS = 800;
+const MOST_LOOKS = 12;
+
 const UNCONVERTIBLE = "This document can't be converted to PDF — download it instead.";
 export const SHOWN_IN_FOLDER = "This file type can't be printed from here — it's shown in your file manager.";
 
@@ -32,15 +35,20 @@ export function useDocHandlers(documentId: Id<"documents">, filename: string): D
 
   const original = async (asAttachment = false) =>
     (await requestOriginal({ documentId, ...(asAttachment && { disposition: "attachment" }) })).downloadUrl;
+  /** Most copies take a few seconds, after which nobody should have to press again. */
   const pdfCopy = async (texts: { never: string; soon: string }, asAttachment = false): Promise<string> => {
-    const found = await requestRendition({
-      documentId,
-      soft: true,
-      ...(asAttachment && { disposition: "attachment" }),
-    });
-    if (found.downloadUrl) return found.downloadUrl;
-    const status = await orderRendition({ documentId, retryGaveUp: true });
-    throw new PrintPendingError(status === "unavailable" ? texts.never : texts.soon);
+    for (let looks = 1; ; looks++) {
+      const found = await requestRendition({
+        documentId,
+        soft: true,
+        ...(asAttachment && { disposition: "attachment" }),
+      });
+      if (found.downloadUrl) return found.downloadUrl;
+      const status = await orderRendition({ documentId, ...(looks === 1 && { retryGaveUp: true }) });
+      if (status === "unavailable") throw new PrintPendingError(texts.never);
+      if (looks === MOST_LOOKS) throw new PrintPendingError(texts.soon);
+      await new Promise((next) => setTimeout(next, LOOK_AGAIN_MS));
+    }
   };
   const printableCopy = async () => {
     try {
