@@ -4,11 +4,11 @@ import { expect, onTestFinished, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { addToTable, insertTable } from "./commands";
 
-test("a table takes the place of the empty line below bold words", () => {
-  const editor = new Editor({ extensions: documentExtensions(), content: "<p><strong>Rent</strong></p>" });
+test("a table takes the place of an empty line that waits for bold words", () => {
+  const editor = new Editor({ extensions: documentExtensions(), content: "<p>Rent</p><p></p>" });
   onTestFinished(() => editor.destroy());
-  editor.commands.setTextSelection(5);
-  editor.commands.keyboardShortcut("Enter");
+  editor.commands.setTextSelection(7);
+  editor.commands.toggleBold();
   insertTable(editor.chain()).run();
   expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(["paragraph", "table"]);
 });
