@@ -164,12 +164,10 @@ export const TableCaption = Extension.create({
   ],
 });
 
-/** A numbered list that goes on with the count of the one above it, as clauses do below the next heading. */
-export const ContinuedList = Extension.create({
-  name: "continuedList",
-  addGlobalAttributes: () => [
-    { types: ["orderedList"], attributes: { continues: flag("continues", "data-continues") } },
-  ],
+/** Numbered lists that name the same count are counted through, as clauses are below the next heading. */
+export const CommonCount = Extension.create({
+  name: "commonCount",
+  addGlobalAttributes: () => [{ types: ["orderedList"], attributes: { count: plainAttribute("count", "data-count") } }],
 });
 
 /** Where the views of an editor find the page that they stand on. */

@@ -61,8 +61,8 @@ function blocksOf(section: SpecSection): EditorNode[] {
   ].filter((each): each is EditorNode => Boolean(each));
 }
 
-const countOf = ({ numberedContinues: continues, numberedStart: start }: SpecSection) =>
-  continues ? { continues } : start ? { start } : undefined;
+const countOf = ({ numberedCount: count, numberedStart: start }: SpecSection) =>
+  count || start ? { ...(start && { start }), ...(count && { count }) } : undefined;
 
 function paragraph(text: string): EditorNode {
   if (text === PAGE_BREAK) return block("pageBreak");

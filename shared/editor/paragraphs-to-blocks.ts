@@ -22,7 +22,8 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
   const blocks: EditorNode[] = [];
   let counted = 0;
   let lastListId = "";
-  let lastCountId = "";
+  /** The first piece of each list of the file, and how far it is counted. */
+  const counts = new Map<string, { first: EditorNode; number: number }>();
 
   for (const [index, piece] of pieces.entries()) {
     const next = pieces[index + 1];
@@ -73,11 +74,22 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
     const type = mark.isBullet ? "bulletList" : "orderedList";
     const number = mark.isBullet ? 1 : Number.parseInt(mark.label ?? "", 10);
     const isNext = mark.isBullet || runsThrough || number === counted + 1;
-    const continues = mark.listId === lastCountId && isNext;
-    if (!mark.isBullet) [counted, lastCountId] = [number, mark.listId];
-    if (last?.type === type && isNext) return void last.content?.push(item);
-    const count = number > 1 && !runsThrough && { attrs: continues ? { continues } : { start: number } };
-    blocks.push({ type, ...count, content: [item] });
+    if (!mark.isBullet) counted = number;
+    const isSameList = last?.type === type && isNext;
+    const list: EditorNode = isSameList ? last : { type, content: [] };
+    list.content?.push(item);
+    if (!isSameList) blocks.push(list);
+    if (!mark.isBullet && !runsThrough) count(list, mark.listId, number);
+  }
+
+  /** Pieces of one list, between which other text stands, have a common count. */
+  function count(list: EditorNode, listId: string, number: number): void {
+    const { first, number: last } = counts.get(listId) ?? { first: list, number: 0 };
+    const goesOn = number === last + 1;
+    counts.set(listId, { first: goesOn ? first : list, number });
+    if (list.content?.length !== 1) return;
+    if (goesOn && first !== list) for (const each of [first, list]) each.attrs = { ...each.attrs, count: listId };
+    else if (number > 1) list.attrs = { start: number };
   }
 }
 

@@ -7,7 +7,7 @@ import { Table, TableCell, TableHeader, TableRow } from "@tiptap/extension-table
 import { StarterKit } from "@tiptap/starter-kit";
 import {
   BlockSuggestion,
-  ContinuedList,
+  CommonCount,
   CourtPage,
   SectionBoundary,
   TableCaption,
@@ -48,7 +48,7 @@ export function documentExtensions(options: { citations?: boolean; extra?: Exten
     SectionBoundary,
     TableCaption,
     UnlinedTable,
-    ContinuedList,
+    CommonCount,
     PageBreak,
     CourtCaption,
     CourtSignature,

@@ -109,7 +109,7 @@ test("a paper that nobody changed stays the same through the editor", () => {
         numberedStart: 5,
         table: { headers: ["A", "**B**"], rows: [["1", ""]], widths: [2, 1], caption: "Payments *2025*" },
       },
-      { heading: "Terms", content: [], numbered: ["Sixth"], numberedContinues: true, quote: "Said\nso" },
+      { heading: "Terms", content: [], numbered: ["Sixth"], numberedCount: "a", quote: "Said\nso" },
       {
         heading: "",
         content: ["End."],

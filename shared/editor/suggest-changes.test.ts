@@ -5,7 +5,7 @@ import { decided } from "./open-proposals";
 import { paperToDoc } from "./paper";
 import { trimCaptionRows } from "./records";
 import { paperSchema } from "./schema";
-import { suggestChanges } from "./suggest-changes";
+import { saysOnceAccepted, suggestChanges } from "./suggest-changes";
 import type { SpecSection } from "./to-sections";
 
 const docOf = (...sections: Partial<SpecSection>[]) =>
@@ -288,4 +288,16 @@ test("whatever was revised, taking all up gives the newest paper, and turning al
     const outcomes = (["accepted", "rejected"] as const).map((each) => textsOf(decided(current, each) as Node));
     expect(outcomes, `Run ${seed}`).toEqual([textsOf(before), textsOf(first)]);
   }
+});
+
+test("lists that only call their common count otherwise are no proposal", () => {
+  const paper = (count: string, word: string) =>
+    docOf(
+      { numbered: ["First"], numberedCount: count },
+      { content: [word], numbered: ["Second"], numberedCount: count },
+    );
+  const current = paper("0", "Old");
+  const { doc } = suggestChanges({ current, before: current, after: paper("clauses", "New"), suggestionId: "a" });
+  expect(proposalsOf(doc)).toEqual(["delete paragraph Old", "insert paragraph New"]);
+  expect(saysOnceAccepted(doc, paper("clauses", "New"))).toBe(true);
 });

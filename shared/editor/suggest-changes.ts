@@ -25,11 +25,8 @@ export function suggestChanges({ current, before, after, suggestionId, author }:
   const change = new Transform(current);
   let number = 0;
   const nextId = () => `${suggestionId}-${++number}`;
-  const [now, old, wanted] = [current, before, after].map((doc) => doc.children.map(comparable)) as [
-    Node[],
-    Node[],
-    Node[],
-  ];
+  const texts = [current, withCountsOf(current, before), withCountsOf(current, after)];
+  const [now, old, wanted] = texts.map((doc) => doc.children.map(comparable)) as [Node[], Node[], Node[]];
   suggestBlocks({ change, nextId }, 0, now, old, wanted);
   if (author) sign(change, suggestionId, author);
   return change;
@@ -56,11 +53,27 @@ export function hasSuggestions(doc: Node): boolean {
 /** Whether a draft says what a version does as soon as all that is proposed in it is accepted. */
 export function saysOnceAccepted(draft: Node, version: Node): boolean {
   const blocks = decided(draft, "accepted")?.children ?? [];
+  const { children } = withCountsOf(draft, version);
   return (
     !hasWordsInRemoved(draft) &&
-    blocks.length === version.childCount &&
-    blocks.every((block, index) => comparable(block).eq(comparable(version.child(index))))
+    blocks.length === children.length &&
+    blocks.every((block, index) => comparable(block).eq(comparable(children[index] as Node)))
   );
+}
+
+/** What lists call their common count says nothing: those of a version get the names that they have in the draft. */
+function withCountsOf(draft: Node, version: Node): Node {
+  const known = new Map(draft.children.map(({ attrs, textContent }) => [attrs.count && textContent, attrs.count]));
+  const names = new Map<unknown, unknown>();
+  for (const { attrs, textContent } of version.children) {
+    const name = attrs.count && known.get(textContent);
+    if (name && !names.has(attrs.count)) names.set(attrs.count, name);
+  }
+  const renamed = version.children.map((block) => {
+    const count = names.get(block.attrs.count);
+    return count ? block.type.create({ ...block.attrs, count }, block.content, block.marks) : block;
+  });
+  return version.copy(Fragment.from(renamed));
 }
 
 /** What people write into a removed block outlives the removal. */

@@ -34,8 +34,8 @@ export type SpecSection = {
   numbered?: string[];
   /** Only outside court papers, whose numbers run through the whole paper. */
   numberedStart?: number;
-  /** Goes on with the count of the numbered list above it. */
-  numberedContinues?: boolean;
+  /** Lists that name the same one are counted through. */
+  numberedCount?: string;
   fields?: { columns?: number; items: FieldItem[] };
   checkboxes?: { label?: string; options: string[]; columns?: number };
   /** `unlined`: only sets its words beside each other, as for two signatures; it has no head. */
@@ -46,14 +46,7 @@ export type SpecSection = {
 };
 type Member = Exclude<
   keyof SpecSection,
-  | "heading"
-  | "content"
-  | "headingLevel"
-  | "headingAlign"
-  | "numberedStart"
-  | "numberedContinues"
-  | "pageBreak"
-  | "tight"
+  "heading" | "content" | "headingLevel" | "headingAlign" | "numberedStart" | "numberedCount" | "pageBreak" | "tight"
 >;
 
 export const PAGE_BREAK = "<<page-break>>";
@@ -184,8 +177,11 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection, capti
       break;
     case "orderedList": {
       const start = startOf(block);
-      const count = attrs.continues ? { numberedContinues: true } : start !== 1 && { numberedStart: start };
-      Object.assign(place(type), { numbered: listItems(block), ...count });
+      Object.assign(place(type), {
+        numbered: listItems(block),
+        ...(start !== 1 && { numberedStart: start }),
+        ...(attrs.count ? { numberedCount: String(attrs.count) } : {}),
+      });
       break;
     }
     case "fieldGrid":

@@ -96,8 +96,8 @@ test("a heading in the firm's own style is one, and its number no item of the li
     },
   );
   expect(answer.ok && answer.paper.sections).toEqual([
-    { heading: "", content: [], numbered: ["one"] },
-    { heading: "Notice", content: ["**By letter.**"], numbered: ["two"], numberedContinues: true },
+    { heading: "", content: [], numbered: ["one"], numberedCount: "1" },
+    { heading: "Notice", content: ["**By letter.**"], numbered: ["two"], numberedCount: "1" },
     { heading: "", content: ["1.1 Term"] },
   ]);
 });
@@ -242,7 +242,10 @@ test.each<[string, string, Record<string, string>, unknown[]]>([
     "a count that goes on after other text",
     item("x") + p("but") + item("y"),
     numbered(["decimal", "%1."]),
-    [{ numbered: ["x"] }, { content: ["but"], numbered: ["y"], numberedContinues: true }],
+    [
+      { numbered: ["x"], numberedCount: "7" },
+      { content: ["but"], numbered: ["y"], numberedCount: "7" },
+    ],
   ],
   [
     "two lists in a row",

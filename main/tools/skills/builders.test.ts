@@ -623,28 +623,28 @@ test("a column of amounts stands at the right, its bold total included", async (
   expect(xml?.match(/<w:jc w:val="right"\/>/g)).toHaveLength(4);
 });
 
-test("a list that is told to goes on with the count above it, in Word and in the editor alike", async () => {
+test("lists of one count are counted through, in Word and in the editor alike", async () => {
   const heading = (text: string) => ({ type: "heading", text });
   const numbered = (items: string[], more = {}) => ({ type: "numbered", items, ...more });
   const blocks = [
-    numbered(["Rent", "Costs"]),
+    numbered(["Rent", "Costs"], { count: "clauses" }),
     heading("Term"),
     { type: "bullets", items: ["a"] },
-    numbered(["Start", "End"], { continues: true }),
-    heading("Notes"),
     numbered(["New"]),
+    heading("Notes"),
+    numbered(["Start", "End"], { count: "clauses" }),
   ];
   await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), footnotes: {}, blocks }));
   const file = readFileSync(join(root, "Generated Documents/docx.docx"));
   const read = wordToPaper(file.slice().buffer, { spec: { sections: [] }, records: [] });
   for (const paper of [readPaper(currentEditorStructure(file)?.spec ?? ""), read.ok ? read.paper : undefined]) {
-    const lists = paper?.sections.flatMap(({ numbered: items, numberedStart, numberedContinues }) =>
-      items ? [[items.join(), numberedStart ?? numberedContinues]] : [],
+    const lists = paper?.sections.flatMap(({ numbered: items, numberedStart, numberedCount }) =>
+      items ? [[items.join(), numberedStart, numberedCount !== undefined]] : [],
     );
     expect(lists).toEqual([
-      ["Rent,Costs", undefined],
-      ["Start,End", true],
-      ["New", undefined],
+      ["Rent,Costs", undefined, true],
+      ["New", undefined, false],
+      ["Start,End", undefined, true],
     ]);
   }
 });

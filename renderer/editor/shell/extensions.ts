@@ -14,7 +14,7 @@ import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/for
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
 import { BlankHeads } from "../page/blank-heads";
-import { ContinuedLists } from "../page/continued-lists";
+import { CountedLists } from "../page/counted-lists";
 import { PastedLists } from "../page/pasted-lists";
 import { PastedNumbers } from "../page/pasted-numbers";
 import { PastedTables } from "../page/pasted-tables";
@@ -83,7 +83,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     WordNumbers,
     WordLists,
     // A court's paper counts all its paragraphs through.
-    ...(page ? [] : [ContinuedLists]),
+    ...(page ? [] : [CountedLists]),
     BlockEntry,
     CopyWholeBlocks,
     EraseSparesBlocks,

@@ -1,7 +1,7 @@
 /** What is selected in a paper as plain text, with the numbers of its lists and the columns of its tables. */
 import { type Editor, getTextSerializersFromSchema } from "@tiptap/core";
 import type { ResolvedPos } from "@tiptap/pm/model";
-import { firstNumberOf } from "../page/continued-lists";
+import { firstNumberOf } from "../page/counted-lists";
 
 export function plainWords({ state: { doc, schema, selection } }: Editor): string {
   const drawn = getTextSerializersFromSchema(schema);

@@ -32,6 +32,7 @@ class Body:
         self.notes = {str(name): text for name, text in (spec.get("footnotes") or {}).items()}
         self.used_notes = []
         self.lists = []  # the form of each list: its number is its place, from 1
+        self.counts = {}  # the lists that others go on with, by the names of their counts
         self.headings = []
         self.authorities = [entry for block in spec["blocks"] for entry in authority_entries(block)]
         self.cited = set()
@@ -92,13 +93,15 @@ class Body:
         entries = [inline.plain(long) for long, _short, _category in self.authorities]
         return [entry for entry in entries if entry not in self.cited]
 
-    def list_number(self, form, continues=False):
-        """Court papers number their paragraphs through; elsewhere each list begins anew, unless it says otherwise."""
-        same = [place for place, other in enumerate(self.lists, 1) if other.partition(":")[0] == form.partition(":")[0]]
-        if same and (continues or form == "paragraphs"):
-            return reference(same[-1])
-        self.lists.append(form)
-        return reference(len(self.lists))
+    def list_number(self, form, count=None):
+        """Court papers number their paragraphs through; elsewhere each list begins anew that names no common count."""
+        name = form if form == "paragraphs" else count
+        if name not in self.counts:
+            self.lists.append(form)
+            if not name:
+                return reference(len(self.lists))
+            self.counts[name] = len(self.lists)
+        return reference(self.counts[name])
 
     def add(self, *parts):
         if self.breaks and parts:
@@ -219,11 +222,11 @@ def numbered(body, block):
     start = int(block.get("start") or 1)
     own = f"numbers:{start}" if start > 1 else "numbers"
     form = "paragraphs" if body.page.court else own
-    write_list(body, block["items"], "ListNumber", form, continues=bool(block.get("continues")))
+    write_list(body, block["items"], "ListNumber", form, block.get("count"))
 
 
-def write_list(body, items, style, form, continues=False):
-    number = body.list_number(form, continues)
+def write_list(body, items, style, form, count=None):
+    number = body.list_number(form, count)
     for place, item in enumerate(items, 1):
         after = spacing(after=8) if place == len(items) and not body.page.court else ""
         body.add(paragraph(body.text(item), style, number=number, space=after))

@@ -27,7 +27,7 @@ RANKS = {
 }
 
 # How a numbered list begins, as its block says it and as its section does.
-COUNTS = {"start": "numberedStart", "continues": "numberedContinues"}
+COUNTS = {"start": "numberedStart", "count": "numberedCount"}
 
 # What has a header or footer of its own.
 EDGES = ("letterhead", "continuation")

@@ -56,7 +56,7 @@ const sameMarks = (one: EditorNode, other: EditorNode) =>
 
 export function flatBlocks(doc: EditorNode): EditorNode[] {
   let lists = 0;
-  let counted = 0;
+  const counts = new Map<unknown, number>();
   return hideBreaks((withoutProposals(doc).content ?? []).flatMap((block) => flat(block, {}))).map(withFlatCells);
 
   function flat(block: EditorNode, around: Surroundings): EditorNode[] {
@@ -69,10 +69,9 @@ export function flatBlocks(doc: EditorNode): EditorNode[] {
       case "bulletList":
       case "orderedList": {
         const level = around.listed ? around.listed.level + 1 : 0;
-        const isBullet = type === "bulletList";
-        const list = attrs.continues && counted > 0 ? counted : ++lists;
-        if (!isBullet && level === 0) counted = list;
-        const listed = { isBullet, level, list, start: Number(attrs.start ?? 1) };
+        const list = counts.get(attrs.count) ?? ++lists;
+        if (attrs.count) counts.set(attrs.count, list);
+        const listed = { isBullet: type === "bulletList", level, list, start: Number(attrs.start ?? 1) };
         return content.flatMap((item) =>
           (item.content ?? []).flatMap((child, index) =>
             // Only the first paragraph of an item has its mark.

@@ -41,8 +41,8 @@ test("the rest of a divided list keeps its numbers, and follows what is added ab
   editor.commands.selectAll();
   expect(plainWords(editor)).toBe("1. Pay\n2. Costs\n\nRent\n\n3. Term\n4. Notice");
   expect(docToSections(editor.getJSON() as EditorNode)).toMatchObject([
-    { numbered: ["Pay", "Costs"] },
-    { heading: "Rent", numbered: ["Term", "Notice"], numberedContinues: true },
+    { numbered: ["Pay", "Costs"], numberedCount: "0" },
+    { heading: "Rent", numbered: ["Term", "Notice"], numberedCount: "0" },
   ]);
   while (editor.commands.undo()) {}
   expect(numbers()).toEqual([1]);
@@ -57,6 +57,9 @@ test("a list that somebody begins with the next number goes on with the count, a
   expect(numbers()).toEqual([1, 3, 1]);
   goTo("Rent", 4).commands.splitListItem("listItem");
   expect(numbers()).toEqual([1, 4, 1]);
+  // Another list between the clauses is none of them.
+  goTo("Term", 4).commands.insertContent(items("x", "y"));
+  expect(numbers()).toEqual([1, 1, 4, 1]);
 });
 
 test("a paper of earlier days is as it was once its edits are undone, and its numbers are copied as they are seen", () => {
@@ -73,4 +76,24 @@ test("a paper of earlier days is as it was once its edits are undone, and its nu
   expect(copy().querySelector("ol")?.start).toBe(4);
   while (editor.commands.undo()) {}
   expect(editor.state.doc.toJSON()).toEqual(before.toJSON());
+});
+
+test("a copied clause is one of the paper's own there, and a list of its own in another paper", () => {
+  const clauses = `${items("Pay")}<h2>Term</h2>${items("Start", "End")}<p>x</p>`.replaceAll(
+    "<ol",
+    '<ol data-count="a b"',
+  );
+  const [one, other] = [open(clauses), open(clauses)];
+  one.goTo("End").commands.selectParentNode();
+  const { from, to } = one.editor.state.selection;
+  one.editor.commands.setTextSelection({ from: from - 8, to });
+  const copied = one.editor.view.serializeForClipboard(one.editor.state.selection.content()).dom.innerHTML;
+  for (const { goTo, editor } of [one, other]) {
+    goTo("x", 1);
+    editor.view.pasteHTML(copied);
+  }
+  expect([one.numbers(), other.numbers()]).toEqual([
+    [1, 2, 4],
+    [1, 2, 2],
+  ]);
 });
