@@ -2,6 +2,7 @@
 import { Editor } from "@tiptap/core";
 import { expect, onTestFinished, test } from "vitest";
 import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
+import { insertTable } from "../shell/commands";
 import { buildClientExtensions } from "../shell/extensions";
 import { plainWords } from "../shell/plain-words";
 
@@ -96,4 +97,15 @@ test("a copied clause is one of the paper's own there, and a list of its own in 
     [1, 2, 4],
     [1, 2, 2],
   ]);
+});
+
+test("a table that is put into an item stands below it, and the list goes on", () => {
+  const { editor, goTo, numbers } = open(items("Prices", "Rent", "Term"));
+  goTo("Rent", 4).commands.splitBlock();
+  insertTable(editor.chain()).run();
+  expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(["orderedList", "table", "orderedList"]);
+  expect(numbers()).toEqual([1, 3]);
+  goTo("Term", 4).commands.splitListItem("listItem");
+  insertTable(editor.chain()).run();
+  expect(editor.state.doc.children.map(({ textContent }) => textContent)).toEqual(["PricesRent", "", "Term", ""]);
 });

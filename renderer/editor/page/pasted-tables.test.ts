@@ -8,6 +8,16 @@ let editor: Editor;
 afterEach(() => editor.destroy());
 
 test.each([
+  ["a first row in bold", "<b>Item</b>", ["tableHeader Item", "tableCell Rent"]],
+  ["a first row like the others", "Fuel", ["tableHeader ", "tableCell Fuel", "tableCell Rent"]],
+])("%s is shown as it will be filed", (_name, first, rows) => {
+  editor = new Editor({ extensions: documentExtensions({ extra: [PastedTables] }), content: "<p></p>" });
+  editor.view.pasteHTML(`<table><tr><td>${first}</td></tr><tr><td>Rent</td></tr></table>`);
+  const table = editor.state.doc.children.find(({ type }) => type.name === "table");
+  expect(table?.children.map((row) => `${row.firstChild?.type.name} ${row.textContent}`)).toEqual(rows);
+});
+
+test.each([
   ["<table><tr><td>$2.84</td></tr></table>", ["price $2.84 a pound", "next"]],
   // Several cells go into as many.
   ["<table><tr><td>$2.84</td><td>$3</td></tr></table>", ["$2.84", "$3"]],

@@ -52,7 +52,37 @@ const CELL_DEPTH = 3;
 const isOneCell = ({ childCount, firstChild: table }: Fragment) =>
   childCount === 1 && table?.type.name === "table" && table.childCount === 1 && table.firstChild?.childCount === 1;
 
-function pasted({ content, openStart, openEnd }: Slice, state: EditorState): Slice {
+const isBold = (cell: Node): boolean => {
+  let hasWords = false;
+  let isFound = true;
+  cell.descendants(({ isText, text, marks }) => {
+    if (!isText || !text?.trim()) return;
+    hasWords = true;
+    isFound &&= marks.some(({ type }) => type.name === "bold");
+  });
+  return hasWords && isFound;
+};
+
+/**
+ * Our builder sets the first row as the table's head. One that is no head gets a blank one above it, which is neither shown
+ * nor filed.
+ */
+function withHead(table: Node): Node {
+  const { firstChild: first, type, attrs } = table;
+  const { tableHeader } = type.schema.nodes;
+  if (type.name !== "table" || attrs.unlined || !first || !tableHeader) return table;
+  if (first.children.every((cell) => cell.type === tableHeader)) return table;
+  const isHead = first.children.every(isBold);
+  const head = first.children.map((cell) =>
+    isHead ? tableHeader.create(cell.attrs, cell.content) : tableHeader.createAndFill(),
+  );
+  const rows = [first.type.create(null, head as Node[]), ...table.children.slice(isHead ? 1 : 0)];
+  return type.create(attrs, rows);
+}
+
+function pasted({ content: words, openStart, openEnd }: Slice, state: EditorState): Slice {
+  const isSetByBuilder = !state.doc.children.some(({ attrs }) => attrs.look);
+  const content = isSetByBuilder && !isInTable(state) ? Fragment.fromArray(words.content.map(withHead)) : words;
   // As a cell it would take the place of the one with the caret, and of all that is written there.
   if (isInTable(state) && !(state.selection instanceof CellSelection) && isOneCell(content))
     return Slice.maxOpen(withPlainTables(content, true));

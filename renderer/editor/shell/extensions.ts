@@ -20,6 +20,7 @@ import { PastedNumbers } from "../page/pasted-numbers";
 import { PastedTables } from "../page/pasted-tables";
 import { ShortQuotes } from "../page/short-quotes";
 import { TableColumns } from "../page/table-columns";
+import { TablesInLists } from "../page/tables-in-lists";
 import { WordLists } from "../page/word-lists";
 import { LooksOfNewText } from "../page/word-looks";
 import { WordNumbers } from "../page/word-numbers";
@@ -77,6 +78,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     BlankHeads,
     ShortQuotes.configure({ quoteWords: page?.quoteWords ?? 0 }),
     PastedTables,
+    TablesInLists,
     PastedLists,
     PastedNumbers,
     LooksOfNewText,
