@@ -1579,6 +1579,16 @@ test("an upload address carries the signature that the storage tests", async () 
   expect(uploadUrl).toBe(await presign({ origin, keys: storageKeys }, request));
 });
 
+test("no paper comes into the storage that is too large to be a document", async () => {
+  const { as, matterId, organizationId } = await openFiles();
+  const file = { filename: "Huge.pdf", contentType: "application/pdf", sizeBytes: 1024 ** 3 };
+  const tooLarge = "Too large";
+  const upload = { ...file, matterId, kind: "generated" as const };
+  await expect(as("lead").action(api.storage.requestUploadUrl, upload)).rejects.toThrow(tooLarge);
+  const toDesk = as("lead").action(api.storage.requestDeskUploadUrl, { ...file, organizationId });
+  await expect(toDesk).rejects.toThrow(tooLarge);
+});
+
 test("what a paper's checks found stands below the reply that wrote it, until the paper is mended", async () => {
   const { backend, as, people, matterId, settle, generate } = await openFiles();
   const lead = as("lead");

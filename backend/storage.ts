@@ -1,5 +1,6 @@
 /** Who may upload and download files, and how large: up to 20 GB on a matter, 500 MB in a client's library. */
 import { v } from "convex/values";
+import { oversizeReasonFor } from "../shared/upload-rules";
 import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
@@ -39,12 +40,18 @@ const part = { matterId: v.id("projects"), storageKey: v.string(), uploadId: v.s
 
 // Uploads
 
+function requirePaperSize({ filename, sizeBytes }: { filename: string; sizeBytes: number }): void {
+  const reason = sizeBytes > 0 && oversizeReasonFor(filename, sizeBytes);
+  if (reason) invalid(reason);
+}
+
 export const requestUploadUrl = action({
   args: { matterId: v.id("projects"), ...file, kind: v.optional(oneOf("generated", "derived-audio")) },
   handler: async (ctx, args): Promise<UploadTicket> => {
     if (!args.kind && args.sizeBytes > MAX_SINGLE_PUT_BYTES) {
       invalid("Files of more than 200 MB are uploaded in parts.");
     }
+    if (args.kind === "generated") requirePaperSize(args);
     const storageKey = await ctx.runMutation(internal.storage.issueForMatter, args);
     return uploadTicket(storageKey, args);
   },
@@ -95,8 +102,10 @@ export const issueForClient = internalMutation({
 
 export const requestDeskUploadUrl = action({
   args: { organizationId: v.id("organizations"), ...file },
-  handler: async (ctx, args): Promise<UploadTicket> =>
-    uploadTicket(await ctx.runMutation(internal.storage.issueForDesk, args), args),
+  handler: async (ctx, args): Promise<UploadTicket> => {
+    requirePaperSize(args);
+    return uploadTicket(await ctx.runMutation(internal.storage.issueForDesk, args), args);
+  },
 });
 
 export const issueForDesk = internalMutation({

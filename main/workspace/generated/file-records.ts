@@ -9,6 +9,7 @@ import { hashFile } from "../file-hash";
 import { walkFiles } from "../files-on-disk";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";
+import { isOversize } from "./hash-paper";
 import type { RemoveOutsideLinks } from "./take-out-outside-links";
 import { editorStructureFor, isListed } from "./work-product-kinds";
 
@@ -62,6 +63,10 @@ export function createFileRecords({
   ): Promise<GeneratedFileEntry> {
     let version = await versionOf(matterRoot(matterId), absPath);
     const path = version.relativePath;
+    if (isOversize(version.fileSize)) {
+      const { modifiedMs: _, ...entry } = version;
+      return entry;
+    }
     let hash = await hashFile(absPath).catch(unlessGone);
     const isUnsent = hash !== undefined && (await savedAt(matterId, path, hash)) === undefined;
     if (isUnsent && (await removeOutsideLinks(matterId, path, absPath))) {

@@ -10,10 +10,11 @@ import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { flushFile } from "../../files/replace-file";
 import type { TransferOptions } from "../../files/transfer-attempts";
-import { hashBytes, hashFile, hashFileIfThere, measureFile } from "../file-hash";
+import { hashBytes, hashFile, measureFile } from "../file-hash";
 import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uploads } from "../send-file";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import { formerPath } from "./former-path";
+import { hashPaper } from "./hash-paper";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
 
@@ -92,7 +93,7 @@ export function createFirmCopies({
     },
 
     async savedCopy(matterId: string, path: string): Promise<SavedVersion | undefined> {
-      const hash = await hashFileIfThere(roots.resolveInWorkspace(matterId, path));
+      const hash = await hashPaper(roots.resolveInWorkspace(matterId, path));
       const cloudUpdatedAt = await savedAt(matterId, path, hash);
       return hash !== undefined && cloudUpdatedAt !== undefined ? { hash, cloudUpdatedAt } : undefined;
     },

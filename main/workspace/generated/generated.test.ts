@@ -6,6 +6,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -214,6 +215,22 @@ test("a linked folder is neither watched nor listed", async () => {
   made.watcher.watch("m1");
   expect(await made.records.list("m1")).toEqual([]);
   expect(reports).toEqual(["workproduct-watch symlink", "workproduct-reconcile symlink"]);
+});
+
+test("a file that a program has made larger than any paper is told of, and never read", async () => {
+  made.watcher.watch("m1");
+  await ready();
+  writeFileSync(generated("Huge.pdf"), "%PDF");
+  // It takes no room on the disk, and reading it would take hours.
+  const fileSize = 4 * 1024 ** 4;
+  truncateSync(generated("Huge.pdf"), fileSize);
+  await vi.waitFor(() => expect(seen()).toEqual(["add Huge.pdf"]));
+  const [listed] = await made.records.list("m1");
+  for (const file of [events[0], listed]) {
+    expect(file).toMatchObject({ fileSize });
+    expect(file).not.toHaveProperty("hash");
+    expect(file).not.toHaveProperty("reviewFlags");
+  }
 });
 
 test("a list can be narrowed, and the checks can be left out", async () => {

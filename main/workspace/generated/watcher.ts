@@ -12,6 +12,7 @@ import { isLink, isPlainFile } from "../safe-paths";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FileRecords } from "./file-records";
 import { formerPath } from "./former-path";
+import { hashPaper } from "./hash-paper";
 import type { HostWrites } from "./host-writes";
 import { isIndexable, isPassingName } from "./work-product-kinds";
 
@@ -112,7 +113,7 @@ export function createGeneratedWatcher({
     for (const [folder, names] of Object.entries(watched)) {
       for (const name of names.filter(isIndexable)) {
         const path = toPath(root, join(folder, name));
-        const hash = hashes.has(path) ? undefined : await hashFile(join(folder, name)).catch(() => undefined);
+        const hash = hashes.has(path) ? undefined : await hashPaper(join(folder, name)).catch(() => undefined);
         if (hash && !hashes.has(path)) hashes.set(path, hash);
       }
     }
@@ -155,7 +156,7 @@ export function createGeneratedWatcher({
       const record = await records.describe(matterId, absPath, "fresh", (cleared) => {
         for (const other of cleared) void emit(matter, "change", join(root, other));
       });
-      const hash = record.hash || (await hashFile(absPath).catch(() => undefined));
+      const hash = record.hash || (await hashPaper(absPath).catch(() => undefined));
       const renamedFrom =
         hash && notice === "add" ? formerPath(hashes, path, hash, (other) => join(root, other)) : undefined;
       if (renamedFrom) hashes.delete(renamedFrom);

@@ -10,6 +10,7 @@ import type { Api } from "../../../bridge/channels";
 import type { DeskGeneratedFileEntry } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
 import { createLimiter } from "../../../shared/limiter";
+import { oversizeReasonFor } from "../../../shared/upload-rules";
 import { errKind, refusalCode, reportCaught, reportError } from "../../kit";
 
 const MAX_ATTEMPTS = 3;
@@ -46,7 +47,7 @@ export function createDraftsSync({
   async function upload(file: DeskGeneratedFileEntry, rows: readonly Row[]): Promise<void> {
     const { relativePath, fileName, fileSize, deskChatId } = file;
     const contentType = contentTypeFor(fileName);
-    if (!contentType || fileSize === 0 || uploaded.has(versionOf(file))) return;
+    if (!contentType || oversizeReasonFor(fileName, fileSize) || uploaded.has(versionOf(file))) return;
     for (let attempt = 1; ; attempt++) {
       try {
         const measured = await files.measurePersonalFile(organizationId, relativePath);

@@ -295,13 +295,14 @@ test("a failing upload is tried four times, shown, and goes up when the user ask
   expect(saved).toHaveLength(1);
 });
 
-test("empty and broken papers stay here, with their reason; other kinds of files stay silently", async () => {
+test("empty, broken and oversized papers stay here, with their reason; other kinds of files stay silently", async () => {
   const sync = createWorkProductSync(surroundings);
   const flags: ReviewFlags = { scanned: true, hits: [], citationsSwept: false };
   const renderDefect = { code: "dangling_picture", detail: "A picture is missing." };
   disk = { "Empty.docx": "x", "Broken.docx": "x", "old.rtf": "x", "nothing.md": "" };
   await sync.upload(file("Empty.docx", { byTurn: true, reviewFlags: { ...flags, emptyBody: true } }));
   await sync.upload(file("Broken.docx", { byTurn: true, reviewFlags: { ...flags, renderDefect } }));
+  await sync.upload(file("Huge.pdf", { fileSize: 1024 ** 3 }));
   await sync.upload(file("old.rtf"));
   await sync.upload(file("nothing.md"));
   expect(saved).toEqual([]);
@@ -309,6 +310,7 @@ test("empty and broken papers stay here, with their reason; other kinds of files
   expect(failures.map(({ fileName, message }) => [fileName, message.slice(0, 21)]).sort()).toEqual([
     ["Broken.docx", "A picture is missing."],
     ["Empty.docx", "Tolvo produced an emp"],
+    ["Huge.pdf", "Too large — the limit"],
   ]);
 });
 

@@ -5,6 +5,7 @@ import type { GeneratedFileEntry, SavedVersion, WorkspaceFileEvent } from "../..
 import { contentTypeFor } from "../../../shared/content-types";
 import { textMirrorPath } from "../../../shared/documents/text-mirror";
 import { createLimiter } from "../../../shared/limiter";
+import { oversizeReasonFor } from "../../../shared/upload-rules";
 import { reportCaught, reportError } from "../../kit/report";
 import { createPaperFetcher, type Fetching } from "./fetch-newer-papers";
 import { storedFlags } from "./generated-record";
@@ -69,11 +70,16 @@ export function createWorkProductSync(surroundings: Surroundings) {
     [matterId, relativePath, fileSize, modified].join(":");
 
   function refuse(file: GeneratedFileEntry): boolean {
-    const { relativePath, fileName, reviewFlags, byTurn } = file;
+    const { relativePath, fileName, fileSize, reviewFlags, byTurn } = file;
+    const fail = (message: string, mark?: { emptyBody: true } | { brokenRender: true }) =>
+      failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now(), ...mark }, file);
+    const tooLarge = oversizeReasonFor(fileName, fileSize);
+    if (tooLarge) {
+      fail(tooLarge);
+      return true;
+    }
     // What a person has written is his to judge: it is saved with what the checks found.
     if (!byTurn) return false;
-    const fail = (message: string, mark: { emptyBody: true } | { brokenRender: true }) =>
-      failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now(), ...mark }, file);
     const reportOnce = (area: string, reason: string, key: string) => {
       if (isFirstReport(`${versionOf(file)}:${key}`)) reportCaught(area, reason, { matterId });
     };
