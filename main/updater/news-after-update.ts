@@ -2,10 +2,10 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { WhatsNew, WhatsNewEntry } from "../../bridge/records";
+import { DAY_FORM } from "../../shared/is-day";
 import type { ReportError } from "../../shared/reports";
 
 const MAX_ENTRIES = 5;
-const DATE_SHAPE = /^\d{4}-\d{2}-\d{2}$/;
 const TAGS = ["New", "Improved", "Fixed"];
 
 export type WhatsNewDependencies = {
@@ -96,7 +96,7 @@ export function parseFeed(body: unknown): WhatsNewEntry[] {
 function parseEntry(entry: Record<string, unknown> | null): WhatsNewEntry | undefined {
   const { id, date, tag, area, version, title, body } = entry ?? {};
   if (typeof id !== "string" || typeof title !== "string" || typeof body !== "string") return undefined;
-  if (typeof date !== "string" || !DATE_SHAPE.test(date)) return undefined;
+  if (typeof date !== "string" || !DAY_FORM.test(date)) return undefined;
   if (typeof tag !== "string" || !TAGS.includes(tag)) return undefined;
   const optional = { ...(typeof area === "string" && { area }), ...(typeof version === "string" && { version }) };
   return { id, date, tag, ...optional, title, body };

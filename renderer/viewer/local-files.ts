@@ -12,7 +12,6 @@ export const IMAGE_MIME: Partial<Record<string, string>> = {
 export const TEXT_EXTS = ["txt", "md", "markdown", "csv", "tsv", "json", "log", "html", "htm", "xml", "yaml", "yml"];
 /** The most of a text file that is shown; "… (truncated)" ends a longer one. */
 export const TEXT_CAP = 200_000;
-export const DOCX_MIME = "application/vnd.openxmlformats-officedocument.wordprocessingml.document";
 /** Papers below it were drafted by the assistant; all others were attached. */
 export const GENERATED_PREFIX = "Generated Documents/";
 

@@ -4,6 +4,7 @@
  */
 import { z } from "zod";
 import { inTime } from "../../../shared/in-time";
+import { DAY_FORM } from "../../../shared/is-day";
 import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import { fetchCoverageSet } from "../../../shared/legal/verifier/statute-verdicts";
@@ -51,7 +52,7 @@ const input = z.object({
     ),
   asOf: z
     .string()
-    .regex(/^\d{4}-\d{2}-\d{2}$/)
+    .regex(DAY_FORM)
     .optional()
     .describe("As-of date for statute checks, the matter's operative date; omit for current law"),
 });

@@ -3,6 +3,7 @@
  * after another.
  */
 import { z } from "zod";
+import { DAY_FORM } from "../../../shared/is-day";
 import { buildTool } from "../../agent/tool";
 import {
   FR_PART_CHARS,
@@ -28,10 +29,7 @@ const input = z.object({
     .string()
     .regex(/^[A-Za-z0-9]{1,6}-[A-Za-z0-9-]{1,20}$/)
     .describe("The document_number of a federalregister search result"),
-  publicationDate: z
-    .string()
-    .regex(/^\d{4}-\d{2}-\d{2}$/)
-    .describe("The publication_date of the same result"),
+  publicationDate: z.string().regex(DAY_FORM).describe("The publication_date of the same result"),
   focus: z.string().min(3).max(300).optional(),
   part: z.number().int().positive().optional(),
 });

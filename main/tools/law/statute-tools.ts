@@ -1,5 +1,6 @@
 /** The assistant's tools that look up a section of law, search statutes, and tell which jurisdictions are covered. */
 import { z } from "zod";
+import { DAY_FORM } from "../../../shared/is-day";
 import { isInForce, notInForceAdvice, statusPhrase } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport, SourceAnswer } from "../../../shared/legal/verifier/transport";
 import { buildTool, type ToolStream } from "../../agent/tool";
@@ -30,7 +31,7 @@ const corpus = z
   .describe("The corpora that stattera serves, with their key formats, are listed in this tool's description");
 const asOf = z
   .string()
-  .regex(/^\d{4}-\d{2}-\d{2}$/)
+  .regex(DAY_FORM)
   .optional()
   .describe("The matter's operative date, so that the edition in force then is served; omit for current law");
 

@@ -1,5 +1,6 @@
 /** The assistant's tool that proposes deadlines and hearings for a matter's calendar; the attorney confirms each. */
 import { z } from "zod";
+import { DAY_FORM } from "../../../shared/is-day";
 import { EVENT_TYPES } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
@@ -9,13 +10,11 @@ const PROMPT = `Put deadlines on the matter's calendar: limitation periods, date
 Always give the controlling statute or rule in ruleReference, and what you assumed or are unsure of in caveat. Never invent a statute, a rule or a number of days: when you don't know the rule, say so and leave the date to the attorney. Count limitation and accrual from the matter's incident or accrual date where it is known.
 Afterwards tell the attorney what you added, and that each entry is to be confirmed on the Calendar. A date that stands there under the same title is not added again. The result's onCalendar lists what stood on those days before: name what was there already, and any entry of yours that may be the same date in other words.`;
 
-const DAY = /^\d{4}-\d{2}-\d{2}$/;
-
 const event = z.object({
   title: z.string().min(1).max(200),
   eventType: z.enum(EVENT_TYPES),
-  date: z.string().regex(DAY, "ISO yyyy-mm-dd"),
-  endDate: z.string().regex(DAY).optional(),
+  date: z.string().regex(DAY_FORM, "ISO yyyy-mm-dd"),
+  endDate: z.string().regex(DAY_FORM).optional(),
   ruleReference: z.string().optional().describe('The controlling statute or rule, e.g. "Fla. Stat. § 95.11(3)(a)"'),
   caveat: z.string().optional().describe("Assumptions or doubts that the attorney must check"),
 });

@@ -1,5 +1,6 @@
 /** Skills that embed law say when it was last checked, and for how long that holds. */
 import { DAY_MS } from "../../../shared/day-ms";
+import { DAY_FORM } from "../../../shared/is-day";
 
 export const FRESHNESS_CATEGORIES = ["regulatory", "procedural", "stylistic", "stable"] as const;
 export type FreshnessCategory = (typeof FRESHNESS_CATEGORIES)[number];
@@ -44,6 +45,6 @@ export function parseFreshnessWindow(value: unknown): number | undefined {
 
 /** A day that exists and is not to come. */
 export function parseLastVerified(value: unknown, now: number): string | undefined {
-  if (typeof value !== "string" || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return undefined;
+  if (typeof value !== "string" || !DAY_FORM.test(value)) return undefined;
   return Date.parse(value) <= now ? value : undefined;
 }

@@ -5,6 +5,7 @@ import { TriangleAlert } from "lucide-react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { DOCX_MIME } from "../../../shared/content-types";
 import { runsFirm } from "../../../shared/matters/roles";
 import {
   BaseModal,
@@ -24,7 +25,7 @@ import { useOwnEdition, useSay } from "../../platform/firm";
 import { PdfCanvasRender } from "../../viewer/pdf/pdf-canvas-render";
 import { OldAddress } from "./old-address";
 import { formatBytes, TOKEN_VOCABULARY, tokenHint } from "./tokens";
-import { DOCX_MIME, useLetterhead } from "./use-letterhead";
+import { useLetterhead } from "./use-letterhead";
 
 type FirmLetterhead = NonNullable<FunctionReturnType<typeof backend.letterhead.getForFirm>>;
 

@@ -6,8 +6,6 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, guardAction } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
-export const DOCX_MIME = "application/vnd.openxmlformats-officedocument.wordprocessingml.document";
-
 /** What can be done with the firm's letterhead, whose file `contentHash` names; `error` says what went wrong with it last. */
 export function useLetterhead(organizationId: Id<"organizations">, contentHash: string | undefined) {
   const { putSignedUrl } = usePlatform();

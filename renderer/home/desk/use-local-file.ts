@@ -1,9 +1,10 @@
 /** A file of the desk, read from this computer in the form in which it can be shown. */
 import { useEffect, useState } from "react";
+import { DOCX_MIME } from "../../../shared/content-types";
 import { errName, reportCaught } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { fileExt } from "../../viewer/file-kinds";
-import { DOCX_MIME, IMAGE_MIME, type LocalFileKind, localFileKind, TEXT_CAP } from "../../viewer/local-files";
+import { IMAGE_MIME, type LocalFileKind, localFileKind, TEXT_CAP } from "../../viewer/local-files";
 import { decodeText } from "../../viewer/text/decode-text";
 
 export type LocalFileState = {

@@ -3,6 +3,7 @@ import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MATTER_TYPES } from "../../../shared/editions";
+import { DAY_FORM } from "../../../shared/is-day";
 import type { MatterTypeId } from "../new-client/client-form";
 import { type ConflictNotePage, conflictAnswer } from "./intake-rules";
 import { type DetailsProposal, type NamedPerson, readRole } from "./read-roles";
@@ -44,7 +45,7 @@ export type IntakeForm = {
 
 export function buildForm({ fields, suggested, parties, client }: DetailsProposal, chosenName: string): IntakeForm {
   const field = (key: string) => fields.find((each) => each.key === key)?.value ?? "";
-  const day = (key: string) => (/^\d{4}-\d{2}-\d{2}$/.test(field(key)) ? field(key) : "");
+  const day = (key: string) => (DAY_FORM.test(field(key)) ? field(key) : "");
   const nameInFiles = client?.name ?? chosenName;
   return {
     clientName: chosenName,

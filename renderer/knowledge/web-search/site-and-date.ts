@@ -1,4 +1,5 @@
 /** What a screen shows of a page that was found: its site in a mark, and its date. */
+import { DAY_FORM } from "../../../shared/is-day";
 
 const SECOND_LEVEL = ["co", "com", "gov", "org", "net", "ac", "edu"];
 
@@ -20,6 +21,6 @@ const DATE = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", 
 /** The day a page gives for itself, or its own words where they name none. */
 export function shortDate(text: string): string {
   // A date without a time is a day, and stays that day in every time zone.
-  const time = Date.parse(/^\d{4}-\d{2}-\d{2}$/.test(text.trim()) ? `${text.trim()}T00:00` : text);
+  const time = Date.parse(DAY_FORM.test(text.trim()) ? `${text.trim()}T00:00` : text);
   return /\d{4}/.test(text) && !Number.isNaN(time) ? DATE.format(time) : text.trim().slice(0, 24);
 }

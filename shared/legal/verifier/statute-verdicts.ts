@@ -2,6 +2,7 @@
  * Decides by a source's answer whether a cited statute or rule is verified, misquoted, no longer in force, or can't be
  * confirmed.
  */
+import { DAY_FORM } from "../../is-day";
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
 import { lostException, lostNegation, needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
@@ -314,7 +315,7 @@ export function notInForceAdvice(status: string | undefined): string {
 
 /** Which text was served, as the attorney should read it: "text as published on Mar 1, 2019". */
 function servedTextWords(basis: string | undefined, label: string | undefined): string {
-  const when = label && (/^\d{4}-\d\d-\d\d$/.test(label) ? shortDate(label) : label);
+  const when = label && (DAY_FORM.test(label) ? shortDate(label) : label);
   switch (basis) {
     case "act-effective-date":
       return when ? `current text, in effect since ${when}` : "current text";
