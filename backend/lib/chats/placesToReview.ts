@@ -95,35 +95,17 @@ const OF_COURT = "court_format_unverified";
 /** What is left to be filled in, such as "[DATE]". The reply is asked to name it. */
 const BLANK = "blank";
 
+type Said = { inNotes: string; inReplies: string };
+/** A line of the note, and the papers that it holds for: one several times if it holds for several of its places. */
+type Remark = { line: string; files: string[] };
+
 /** What several papers share is said of all of them together. */
-function noteOn(
-  papers: readonly Awaited<ReturnType<typeof findGenerated>>[],
-  said: { inNotes: string; inReplies: string },
-): string {
-  const filesOf = new Map<string, string[]>();
-  for (const paper of papers) {
-    if (!paper || paper.status === "deleted") continue;
-    // In the order of the paper, as it is read and mended.
-    for (const { pattern, match, unit, unitKind } of (paper.reviewFlags?.items ?? []).toSorted(
-      (a, b) => a.unit - b.unit,
-    )) {
-      const text = reviewItemText(pattern, shorten(match.replace(/\s+/g, " ").trim(), MATCH_CHARS));
-      if (pattern === OF_COURT && said.inNotes.includes(JSON.stringify(text).slice(1, -1))) continue;
-      if (match === NO_FORMAT_RULES && tellsOfMissingRules(said.inReplies)) continue;
-      if (pattern === BLANK && said.inReplies.includes(match)) continue;
-      const line = `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${text}`;
-      // Places are each paper's own.
-      const key = unit > 0 ? `${line}\0${paper.filename}` : line;
-      filesOf.set(key, [...(filesOf.get(key) ?? []), paper.filename]);
-    }
-  }
+function noteOn(papers: readonly Awaited<ReturnType<typeof findGenerated>>[], said: Said): string {
   const linesOf = new Map<string, string[]>();
-  for (const [key, files] of filesOf) {
-    const names = listed([...new Set(files)].map((name) => `**${name}**`));
-    const [line = ""] = key.split("\0");
-    // The same remark may hold for two places of one paper.
-    const lines = files.length > 1 && new Set(files).size === 1 ? files.map(() => line) : [line];
-    linesOf.set(names, [...(linesOf.get(names) ?? []), ...lines]);
+  for (const { line, files } of remarksOn(papers, said)) {
+    const distinct = [...new Set(files)];
+    const names = listed(distinct.map((name) => `**${name}**`));
+    linesOf.set(names, [...(linesOf.get(names) ?? []), ...(distinct.length === 1 ? files.map(() => line) : [line])]);
   }
   return [...linesOf]
     .map(([names, lines]) => {
@@ -134,6 +116,31 @@ function noteOn(
       ].join("\n");
     })
     .join("\n\n");
+}
+
+function remarksOn(papers: readonly Awaited<ReturnType<typeof findGenerated>>[], said: Said): Iterable<Remark> {
+  const remarks = new Map<string, Remark>();
+  for (const paper of papers) {
+    if (!paper || paper.status === "deleted") continue;
+    // In the order of the paper, as it is read and mended.
+    for (const item of (paper.reviewFlags?.items ?? []).toSorted((a, b) => a.unit - b.unit)) {
+      const { pattern, match, unit, unitKind } = item;
+      const text = reviewItemText(pattern, shorten(match.replace(/\s+/g, " ").trim(), MATCH_CHARS));
+      if (isSaid(item, text, said)) continue;
+      const line = `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${text}`;
+      // Places are each paper's own.
+      const key = unit > 0 ? JSON.stringify([line, paper.filename]) : line;
+      const { files } = remarks.get(key) ?? { files: [] };
+      remarks.set(key, { line, files: [...files, paper.filename] });
+    }
+  }
+  return remarks.values();
+}
+
+function isSaid({ pattern, match }: { pattern: string; match: string }, text: string, said: Said): boolean {
+  if (pattern === OF_COURT && said.inNotes.includes(JSON.stringify(text).slice(1, -1))) return true;
+  if (match === NO_FORMAT_RULES && tellsOfMissingRules(said.inReplies)) return true;
+  return pattern === BLANK && said.inReplies.includes(match);
 }
 
 const listed = (names: readonly string[]): string =>
