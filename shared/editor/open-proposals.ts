@@ -60,9 +60,32 @@ function placesAmong(before: readonly Node[], now: readonly Node[], start: numbe
     position += block.nodeSize;
   }
   const found = new Map<Node, Place & { isExact: boolean }>();
-  for (const { before: old, after: shown } of pairBlocks(before, [...places.keys()])) {
+  const note = (old: Node, shown: Node, place: Place) => found.set(old, { ...place, isExact: shown.eq(old) });
+  const pairs = pairBlocks(before, [...places.keys()]);
+  for (const { before: old, after: shown } of pairs) {
     const place = shown && places.get(shown);
-    if (old && place) found.set(old, { ...place, isExact: shown.eq(old) });
+    if (old && place) note(old, shown, place);
+  }
+  // What people have made a list or a quotation of since then may be paragraphs in the version, as in a Word file.
+  const lost = pairs.flatMap(({ before: old, after }) => (old?.isTextblock && !after ? old : []));
+  const frames = pairs.flatMap(({ before: old, after }) => (!old && after && isFrame(after) ? after : []));
+  if (lost.length === 0 || frames.length === 0) return found;
+  const lines = new Map(frames.flatMap((frame) => linesOf(places.get(frame) as Place, decision)));
+  for (const { before: old, after: shown } of pairBlocks(lost, [...lines.keys()])) {
+    const place = shown && lines.get(shown);
+    if (old && place) note(old, shown, place);
   }
   return found;
+}
+
+const isFrame = ({ type }: Node): boolean => ["bulletList", "orderedList", "blockquote"].includes(type.name);
+
+function linesOf({ position, block: frame }: Place, decision: Decision): [Node, Place][] {
+  const lines: [Node, Place][] = [];
+  frame.descendants((block, offset) => {
+    const shown = block.isTextblock ? decided(block, decision) : undefined;
+    if (shown) lines.push([shown, { position: position + 1 + offset, block, shown }]);
+    return !block.isTextblock;
+  });
+  return lines;
 }

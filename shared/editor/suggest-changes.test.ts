@@ -176,6 +176,19 @@ test("a list goes as a whole, also with words in it that were only proposed", ()
   expect(proposalsOf(last)).toEqual(["delete orderedList FirstSecondThird"]);
 });
 
+test.each(["numbered", "quote"] as const)(
+  "a Word file's lines are found in the %s that people made of them",
+  (kind) => {
+    const lines = ["The buyer pays.", "The seller delivers."];
+    const current = docOf({ content: ["Terms"], [kind]: kind === "quote" ? lines.join("\n") : lines });
+    const [before, after] = [lines, ["The buyer pays at once."]].map((content) =>
+      docOf({ content: ["Terms", ...content] }),
+    );
+    const { doc } = suggestChanges({ current, before: before as Node, after: after as Node, suggestionId: "v" });
+    expect(proposalsOf(doc)).toEqual(["Insert  at once", "delete paragraph The seller delivers."]);
+  },
+);
+
 test("a second revision keeps what somebody wrote into the first one's signature block", () => {
   const first = docOf(dated(6));
   const { doc: proposed } = suggestChanges({

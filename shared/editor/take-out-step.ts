@@ -36,7 +36,9 @@ export class TakeOutStep extends ReplaceStep {
 Step.jsonID("takeOut", TakeOutStep);
 
 function isProposed(doc: Node, from: number, to: number): boolean {
-  const first = doc.nodeAt(from);
+  let first = doc.nodeAt(from);
+  // A list or quotation is taken out with its only line.
+  while (first?.childCount === 1 && !first.isTextblock && !first.attrs.suggestion) first = first.firstChild;
   if (!first?.isText) return Boolean(first?.attrs.suggestion);
   let isWhole = true;
   doc.nodesBetween(from, to, (node) => {

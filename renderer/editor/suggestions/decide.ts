@@ -80,9 +80,18 @@ function settle(tr: Transaction, { from, to, node, mark }: SuggestionHit, decisi
     return;
   }
   const next = node?.attrs.section ? tr.doc.nodeAt(to) : null;
-  tr.step(new TakeOutStep(from, to));
+  const frame = node ? emptiedFrame(tr.doc, from) : undefined;
+  tr.step(frame ? new TakeOutStep(frame.from, frame.to) : new TakeOutStep(from, to));
   // What takes the place of a section's first block begins the section.
   if (next?.attrs.section === null && tr.doc.nodeAt(from)?.type === next.type) {
     tr.setNodeAttribute(from, "section", node?.attrs.section);
   }
+}
+
+/** A list or quotation goes with its only line: it can't stand there without one. */
+function emptiedFrame(doc: Node, position: number): { from: number; to: number } | undefined {
+  const place = doc.resolve(position);
+  let depth = place.depth;
+  while (depth > 0 && place.node(depth).childCount === 1 && !place.node(depth).type.spec.tableRole) depth--;
+  return depth < place.depth ? { from: place.before(depth + 1), to: place.after(depth + 1) } : undefined;
 }

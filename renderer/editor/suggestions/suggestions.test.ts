@@ -129,6 +129,21 @@ test("blocks come and go whole, and what replaces a section's first block begins
   expect(words()).toEqual(["old", "new", "loose"]);
 });
 
+test("a line that is taken out of a list or quotation leaves no empty one behind", () => {
+  const line = (words: string, suggestion: string | null) =>
+    p([text(words)], { suggestion, suggestionId: suggestion && "x" });
+  const item = (...content: JSONContent[]) => ({ type: "listItem", content });
+  const list = (...content: JSONContent[]) => ({ type: "orderedList", content });
+  open(
+    list(item(line("one", null)), item(line("two", "delete"))),
+    list(item(line("three", "delete"))),
+    { type: "blockquote", content: [line("four", "delete")] },
+    p([text("end")]),
+  );
+  acceptAll(editor);
+  expect(editor.getHTML()).toBe("<ol><li><p>one</p></li></ol><p>end</p>");
+});
+
 test("whatever is revised and decided, each word that somebody typed meanwhile stands there once", () => {
   for (let seed = 1; seed <= 40; seed++) {
     const chance = createChance(seed);
