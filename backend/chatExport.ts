@@ -1,6 +1,6 @@
 /** Puts a whole chat, or one answer with its question, into the matter's drafts. */
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
+import { cutText } from "../shared/text/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, type QueryCtx } from "./_generated/server";

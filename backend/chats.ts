@@ -4,7 +4,7 @@
  */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
+import { cutText } from "../shared/text/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import {

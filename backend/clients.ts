@@ -2,8 +2,8 @@
  * The firm's list of clients, with their matters and the attorney who looks after each; and how a new client is added.
  */
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
-import { plainLetters } from "../shared/plain-letters";
+import { cutText } from "../shared/text/cut-text";
+import { plainLetters } from "../shared/text/plain-letters";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";

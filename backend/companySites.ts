@@ -1,6 +1,6 @@
 /** A client's web sites: which are read, their summaries, and who may correct those or have a site read again. */
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
+import { cutText } from "../shared/text/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";

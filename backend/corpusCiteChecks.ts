@@ -1,6 +1,6 @@
 /** What was found of each citation in a file of the matter, and as of when; a later check replaces it. */
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
+import { cutText } from "../shared/text/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";

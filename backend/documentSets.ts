@@ -1,8 +1,8 @@
 /** A matter's sets of documents, such as exhibits: what is in them, and how an imported folder becomes one. */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
 import { cleanRelPath } from "../shared/disk-file-names";
+import { cutText } from "../shared/text/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, query } from "./_generated/server";

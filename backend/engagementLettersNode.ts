@@ -1,6 +1,6 @@
 import { v } from "convex/values";
-import { addressText } from "../shared/address-text";
-import { withStop } from "../shared/with-stop";
+import { addressText } from "../shared/text/address-text";
+import { withStop } from "../shared/text/with-stop";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, action, internalQuery } from "./_generated/server";

@@ -1,6 +1,6 @@
 /** A firm's offices and their addresses: its admins add, change and remove them. */
 import { v } from "convex/values";
-import { formatPhone } from "../shared/phone-number";
+import { formatPhone } from "../shared/text/phone-number";
 import { query } from "./_generated/server";
 import { findOrg, requireOrg, requireRecord } from "./access";
 import { invalid } from "./lib/errors";

@@ -3,8 +3,8 @@
  * off.
  */
 import { v } from "convex/values";
-import { capitalized } from "../shared/capitalized";
-import { shorten } from "../shared/cut-text";
+import { capitalized } from "../shared/text/capitalized";
+import { shorten } from "../shared/text/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, isGuest, requireOrg, requireRecord, requireUser } from "./access";

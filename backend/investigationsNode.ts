@@ -5,7 +5,7 @@
 import { v } from "convex/values";
 import { CAPTURE_FILES, type CaptureFileKind } from "../shared/documents/capture-files";
 import { sha256 } from "../shared/sha256";
-import { plainText } from "../shared/web-text";
+import { plainText } from "../shared/text/web-text";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";

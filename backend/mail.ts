@@ -3,9 +3,9 @@
  * tried again.
  */
 import { v } from "convex/values";
-import { counted } from "../shared/counted";
 import { DAY_MS } from "../shared/day-ms";
 import { isUnconfirmed } from "../shared/matters/is-unconfirmed";
+import { counted } from "../shared/text/counted";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";

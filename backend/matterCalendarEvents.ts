@@ -1,8 +1,8 @@
 /** A matter's dates and deadlines: entering, confirming and removing them. A removal can be undone for an hour. */
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
 import { isDay } from "../shared/is-day";
 import { isComputedState, isComputedType } from "../shared/legal/limitation";
+import { cutText } from "../shared/text/cut-text";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, query } from "./_generated/server";

@@ -1,7 +1,7 @@
 /** Whether a new matter's client and team are right: what stands in the way of confirming them, and how to undo it. */
 import { v } from "convex/values";
 import { RESTORE_WINDOW_MS } from "../shared/matters/restore-window";
-import { withStop } from "../shared/with-stop";
+import { withStop } from "../shared/text/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, isOfFirm, requireRecord, requireUser } from "./access";

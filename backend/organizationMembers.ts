@@ -1,7 +1,7 @@
 /** The members of a firm: their roles and offices, and who may change a role or remove somebody. */
 import { v } from "convex/values";
-import { addressText } from "../shared/address-text";
 import { isStaff } from "../shared/matters/roles";
+import { addressText } from "../shared/text/address-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isFirmAdmin, requireOrg, requireUser } from "./access";

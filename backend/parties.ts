@@ -4,12 +4,12 @@
  */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
-import { capitalized } from "../shared/capitalized";
-import { counted } from "../shared/counted";
 import { isBirthDay } from "../shared/is-day";
 import { RESTORE_WINDOW_MS } from "../shared/matters/restore-window";
-import { plainLetters } from "../shared/plain-letters";
-import { withStop } from "../shared/with-stop";
+import { capitalized } from "../shared/text/capitalized";
+import { counted } from "../shared/text/counted";
+import { plainLetters } from "../shared/text/plain-letters";
+import { withStop } from "../shared/text/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { createMayOpen, findOrg, findRecord, mayKnowParty, requireOrg, requireRecord, requireUser } from "./access";

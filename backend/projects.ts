@@ -2,10 +2,10 @@
  * A matter's life: opening it, with its conflict check, changing its client, closing, deleting, and bringing it back.
  */
 import { v } from "convex/values";
-import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
 import { isDay } from "../shared/is-day";
 import { isStaff } from "../shared/matters/roles";
+import { cutText } from "../shared/text/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {

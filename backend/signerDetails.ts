@@ -1,8 +1,8 @@
 /** Whether a signature block's name, bar number or address goes on file: the person decides, for the firm an admin. */
 import { v } from "convex/values";
-import { addressText } from "../shared/address-text";
 import { barLabelForState } from "../shared/legal/bar-labels";
-import { formatPhone } from "../shared/phone-number";
+import { addressText } from "../shared/text/address-text";
+import { formatPhone } from "../shared/text/phone-number";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, forbid, isFirmAdmin, requireOrg, requireUser } from "./access";

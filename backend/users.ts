@@ -2,7 +2,7 @@
  * A person's account and profile, from the first sign-in on: what they may change, and which notices they have seen.
  */
 import { v } from "convex/values";
-import { addressText } from "../shared/address-text";
+import { addressText } from "../shared/text/address-text";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";

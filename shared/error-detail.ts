@@ -2,9 +2,9 @@
  * What may leave the machine about a failure: its class, a few identifiers and one scrubbed line.
  * Paths, addresses, tokens, document text and the file names that the caller knows never do.
  */
-import { shorten } from "./cut-text";
 import { isRecord } from "./is-record";
 import { type ErrorReportOptions, errName, messageOf } from "./reports";
+import { shorten } from "./text/cut-text";
 
 type ErrorReport = { reason: string; tags: Record<string, string> };
 

@@ -1,6 +1,6 @@
 import { v } from "convex/values";
-import { cutText } from "../../shared/cut-text";
 import { isBirthDay, isDay } from "../../shared/is-day";
+import { cutText } from "../../shared/text/cut-text";
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { findSeat, requireUser } from "../access";

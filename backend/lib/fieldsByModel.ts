@@ -1,5 +1,5 @@
 /** Takes fields from what a model or another service answered: whatever is there, of the form and length that we keep. */
-import { cutText } from "../../shared/cut-text";
+import { cutText } from "../../shared/text/cut-text";
 
 export const keptText = (value: unknown, longest: number): string | undefined =>
   typeof value === "string" && value.trim() ? cutText(value.trim(), longest) : undefined;

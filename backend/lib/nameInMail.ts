@@ -1,5 +1,5 @@
 /** What a mail may show of a name: anybody can found a firm called like a bank's warning, and invite strangers to it. */
-import { shorten } from "../../shared/cut-text";
+import { shorten } from "../../shared/text/cut-text";
 
 const MAX_LENGTH = 120;
 /** Shows nothing, and keeps mail programs from making a link of a name such as "Booking.com". */

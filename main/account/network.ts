@@ -3,9 +3,9 @@
  * each attempt has its own time limit, and the last failure names the host and says what to do.
  */
 import { setTimeout as pause } from "node:timers/promises";
-import { counted } from "../../shared/counted";
 import { firstSignal } from "../../shared/first-signal";
 import { messageOf } from "../../shared/reports";
+import { counted } from "../../shared/text/counted";
 
 export type Retry = { attempt: number; reason: string; delayMs: number };
 export type ResilientOptions = {

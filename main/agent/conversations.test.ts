@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { startGateway } from "../../local/services/gateway";
 import type { Step } from "../../local/services/gateway/scripted-steps";
-import { escapeRegExp } from "../../shared/escape-regexp";
+import { escapeRegExp } from "../../shared/text/escape-regexp";
 import type { QueryEngineOptions } from "./conversation";
 import type { QueryEngine } from "./engine";
 import { createProxiedChatModel } from "./gateway/gateway-models";

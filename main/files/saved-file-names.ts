@@ -1,7 +1,7 @@
 /** Rules for the names of files that this process writes, offers to save or opens. */
 import { extname, parse } from "node:path";
-import { cutText } from "../../shared/cut-text";
 import { cutEnd, shortenSegment } from "../../shared/disk-file-names";
+import { cutText } from "../../shared/text/cut-text";
 
 const KIND_NAMES: Record<string, string> = {
   ".docx": "Word Document",

@@ -1,6 +1,6 @@
 /** How a transfer ends when it does not arrive; told apart by class, never by message. */
-import { counted } from "../../shared/counted";
 import { messageOf } from "../../shared/reports";
+import { counted } from "../../shared/text/counted";
 import { isTransientNetworkError, RETRYABLE_STATUSES } from "../account/network";
 
 export class StalledTransferError extends Error {

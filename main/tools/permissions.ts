@@ -3,7 +3,7 @@ import { relative, resolve } from "node:path";
 import { isNotedFromUser, isSaidByUser } from "../../shared/chats/said-by-user";
 import { foldSegment } from "../../shared/disk-file-names";
 import { matchProtectedPath, normalizeRelSegments } from "../../shared/protected-paths";
-import { textOrEmpty } from "../../shared/text-or-empty";
+import { textOrEmpty } from "../../shared/text/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";

@@ -1,7 +1,7 @@
 /** Says what went wrong with an update in few words, without a path or an address that would name anybody. */
-import { shorten } from "../../shared/cut-text";
 import { isRecord } from "../../shared/is-record";
 import { messageOf } from "../../shared/reports";
+import { shorten } from "../../shared/text/cut-text";
 
 export type ErrorDescription = { reason: string; message: string };
 export type CheckFailure = "offline" | "feed-hiccup" | "broken";

@@ -1,7 +1,7 @@
 /** What a phone field shows while somebody types in it. */
-import { formatPhone, typedLook } from "../../shared/phone-number";
+import { formatPhone, typedLook } from "../../shared/text/phone-number";
 
-export { EXT, formatPhone, usDigits } from "../../shared/phone-number";
+export { EXT, formatPhone, usDigits } from "../../shared/text/phone-number";
 
 export const normalizePhone = formatPhone;
 

@@ -1,7 +1,7 @@
 /** One choice out of a long list, found by typing; with `allowCustom` also what was typed itself. */
 import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
-import { plainLetters } from "../../shared/plain-letters";
+import { plainLetters } from "../../shared/text/plain-letters";
 import { entryByArrow } from "./combobox";
 import { type FieldAria, INPUT } from "./fields";
 import { useEscapeKey } from "./overlay-stack";

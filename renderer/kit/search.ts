@@ -1,5 +1,5 @@
 /** How lists are searched: from how many characters on, and that every word has to occur. */
-import { plainLetters } from "../../shared/plain-letters";
+import { plainLetters } from "../../shared/text/plain-letters";
 
 /** So many characters, and a list begins to filter by them. */
 export const MIN_SEARCH_CHARS = 3;

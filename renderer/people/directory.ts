@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { plainLetters } from "../../shared/plain-letters";
+import { plainLetters } from "../../shared/text/plain-letters";
 import { prepareDirectory } from "./near-matches";
 
 export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number];

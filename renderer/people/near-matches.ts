@@ -1,5 +1,10 @@
 /** Finds out whether a name that is about to become a new party is already in the firm's directory. */
-import { createNameMatcher, NEAR_MATCH_THRESHOLD, type PreparedName, prepareNames } from "../../shared/similar-names";
+import {
+  createNameMatcher,
+  NEAR_MATCH_THRESHOLD,
+  type PreparedName,
+  prepareNames,
+} from "../../shared/text/similar-names";
 
 const MOST_OFFERED = 4;
 

@@ -4,7 +4,7 @@ import { Plus } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { plainLetters } from "../../shared/plain-letters";
+import { plainLetters } from "../../shared/text/plain-letters";
 import {
   entryByArrow,
   type FieldAria,

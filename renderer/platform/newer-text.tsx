@@ -1,7 +1,7 @@
 /** What becomes of a text when somebody else has saved another one since its writer began: neither is lost. */
 import { ConvexError } from "convex/values";
 import { useState } from "react";
-import { shorten } from "../../shared/cut-text";
+import { shorten } from "../../shared/text/cut-text";
 import {
   describeMutationError,
   FieldNote,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addressText } from "../../shared/address-text";
+import { addressText } from "../../shared/text/address-text";
 import { linesOf, parseAddress } from "./edited-address";
 
 const OFFICE = { line1: "1750 K Street NW", line2: "Suite 900", city: "Washington", state: "DC", postalCode: "20006" };

@@ -1,5 +1,5 @@
 /** The firm's address as its record has it, and as the lines that are edited. */
-import { addressText } from "../../shared/address-text";
+import { addressText } from "../../shared/text/address-text";
 
 type StoredAddress = Parameters<typeof addressText>[0];
 

@@ -1,8 +1,8 @@
 import { useMutation, useQuery } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
-import { addressText } from "../../shared/address-text";
 import { runsFirm } from "../../shared/matters/roles";
+import { addressText } from "../../shared/text/address-text";
 import { AddressFields } from "../chat/questions/address-fields";
 import { OldAddress } from "../firm/letterhead/old-address";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";

@@ -1,5 +1,5 @@
 /** The name of a new chat: the first words of its question, up to 60 characters. */
-import { cutText } from "../cut-text";
+import { cutText } from "../text/cut-text";
 
 const TITLE_CHARS = 60;
 const LEAST_CHARS = 20;

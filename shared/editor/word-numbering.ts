@@ -1,5 +1,5 @@
 /** Counts the paragraphs of a Word file as Word does: their numbers are drawn and stand nowhere in its text. */
-import { toRoman } from "../roman";
+import { toRoman } from "../text/roman";
 import { attributeOf, childOf, decodeXmlText, parseXml, type XmlElement } from "../xml";
 import type { Reading, WordStyles } from "./word-styles";
 

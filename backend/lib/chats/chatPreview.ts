@@ -1,4 +1,4 @@
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 
 const PREVIEW_LENGTH = 140;

@@ -1,6 +1,6 @@
 /** Notes that the checks of a delivered file leave in the chat it came from. */
-import { counted } from "../../../shared/counted";
-import { shorten } from "../../../shared/cut-text";
+import { counted } from "../../../shared/text/counted";
+import { shorten } from "../../../shared/text/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { isGuest } from "../../access";

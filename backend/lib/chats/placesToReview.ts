@@ -1,7 +1,7 @@
-import { counted } from "../../../shared/counted";
-import { shorten } from "../../../shared/cut-text";
 import { reviewItemText } from "../../../shared/documents/review-items";
 import { NO_FORMAT_RULES, tellsOfMissingRules } from "../../../shared/legal/court-rules/missing-rules";
+import { counted } from "../../../shared/text/counted";
+import { shorten } from "../../../shared/text/cut-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { findGenerated } from "../documents/documentRecords";

@@ -1,5 +1,5 @@
 /** Where in the papers something is said, and what a place says of somebody. */
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 
 type Names = NonNullable<Doc<"clientReads">["names"]>;

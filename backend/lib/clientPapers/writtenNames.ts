@@ -1,5 +1,5 @@
 /** Names as papers write them: cut free of what stands around them, and known again in another spelling. */
-import { escapeRegExp } from "../../../shared/escape-regexp";
+import { escapeRegExp } from "../../../shared/text/escape-regexp";
 import { FIRST_NAMES } from "../conflicts/firstNames";
 import { isCompanyName } from "../conflicts/matchNames";
 

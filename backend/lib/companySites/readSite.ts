@@ -1,6 +1,6 @@
 /** Reads a company's web site: its first page, then what its sitemap and its own links lead to, the telling ones first. */
-import { cutText } from "../../../shared/cut-text";
 import { sha256 } from "../../../shared/sha256";
+import { cutText } from "../../../shared/text/cut-text";
 import { speaksToMachines } from "../wordsToMachines";
 import { byWorth, MAX_PAGES, pathOnSite, readSitemap } from "./sitePages";
 

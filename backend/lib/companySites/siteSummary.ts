@@ -1,5 +1,5 @@
 /** What a company's web site says in short: by a model, or without one in the site's own words. */
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 import { askModel } from "../gateway";
 import type { SitePage } from "./readSite";
 import { byWorth } from "./sitePages";

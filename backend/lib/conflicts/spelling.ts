@@ -1,6 +1,6 @@
 /** How a word of a name sounds and which consonants it has, so that spellings of one name are told from two names. */
 import anyAscii from "any-ascii";
-import { levenshtein } from "../../../shared/similar-names";
+import { levenshtein } from "../../../shared/text/similar-names";
 
 const VOWELLESS = /[\p{Script=Arabic}\p{Script=Hebrew}]+/gu;
 const SYLLABLES = /[\p{Script=Han}\p{Script=Hangul}]+/gu;

@@ -2,7 +2,7 @@
  * Saves a file that the backend has written, such as an exported chat, among a matter's drafts, and names it after its
  * title.
  */
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { ActionCtx } from "../../_generated/server";

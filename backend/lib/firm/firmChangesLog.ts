@@ -2,7 +2,7 @@
  * Logs who changes what the firm's papers say of it, and what Tolvo follows on all of its matters. After a move the
  * firm's letterhead is looked at: its address is a part of the uploaded file.
  */
-import { addressText } from "../../../shared/address-text";
+import { addressText } from "../../../shared/text/address-text";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";

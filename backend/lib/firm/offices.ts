@@ -1,6 +1,6 @@
 /** A firm's offices, which its records call locations. One of them is the main office. */
-import { addressText } from "../../../shared/address-text";
-import { formatPhone } from "../../../shared/phone-number";
+import { addressText } from "../../../shared/text/address-text";
+import { formatPhone } from "../../../shared/text/phone-number";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { findMembership } from "../people";

@@ -1,5 +1,5 @@
 /** A map from the papers' own captions and dates, for when there is no model to read them. */
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import type { ReadPage, ReadRole } from "../clientPapers/mentions";
 import { readNames } from "../clientPapers/readByRules";
 import { asWritten, MAX_ROWS, type MapContent, type MappedFile } from "./mapContent";

@@ -3,13 +3,13 @@
  * stand in the opinion.
  */
 import { type Infer, v } from "convex/values";
-import { cutText } from "../../../shared/cut-text";
 import { findQuote } from "../../../shared/documents/quote-place";
 import { MAX_CASES_READ } from "../../../shared/legal/holdings-limit";
 import { leavesOutCitations, standsInOpinion } from "../../../shared/legal/opinion-quotes";
 import type { DraftCitation } from "../../../shared/legal/verifier/read-draft";
 import { endOfSentence, sentencesBeside } from "../../../shared/legal/verifier/sentence-bounds";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import { cutText } from "../../../shared/text/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import { holding } from "../../schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "../../schema/fields";

@@ -1,6 +1,6 @@
 /** Makes two records of one person or organisation one: the kept one takes over all that hangs on the other. */
 import { editionProfile } from "../../../shared/editions";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";

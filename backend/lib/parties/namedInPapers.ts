@@ -1,5 +1,5 @@
 /** Whether a paper names somebody: as they are on record, or with other middle names or none. */
-import { escapeRegExp } from "../../../shared/escape-regexp";
+import { escapeRegExp } from "../../../shared/text/escape-regexp";
 import type { Doc } from "../../_generated/dataModel";
 import { isCompanyName } from "../conflicts/matchNames";
 import { readNames } from "../conflicts/nameParts";

@@ -1,6 +1,6 @@
 /** Describes a paper by its own first words: its kind, its day and a summary. */
-import { shortenAtWord } from "../../../shared/cut-text";
 import { endsSentence } from "../../../shared/legal/sentence-ends";
+import { shortenAtWord } from "../../../shared/text/cut-text";
 import { documentClassOf } from "./documentClass";
 import { ownDate } from "./ownDate";
 

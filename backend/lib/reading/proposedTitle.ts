@@ -3,9 +3,9 @@
  * names itself, a letter's subject, or the first line that is more than a date. Above those often stands only who wrote
  * it.
  */
-import { escapeRegExp } from "../../../shared/escape-regexp";
 import { saysNothing } from "../../../shared/file-names";
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
+import { escapeRegExp } from "../../../shared/text/escape-regexp";
 import { toName } from "../clientPapers/writtenNames";
 import { FIRST_NAMES } from "../conflicts/firstNames";
 import { GREETING, headingIn } from "./documentClass";

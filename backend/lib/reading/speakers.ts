@@ -1,5 +1,5 @@
 /** Finds out from the words of a recording, such as a deposition, who speaks them. Somebody of the firm confirms it. */
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import { rowsIn } from "../jsonInAnswer";
 import { spokenLines } from "./transcripts";

@@ -2,7 +2,7 @@
  * Turns what somebody wants to know into a few searches. An engine matches words, so a whole sentence finds less than
  * the names in it together with the two or three words that matter.
  */
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import { rowsIn } from "../jsonInAnswer";
 

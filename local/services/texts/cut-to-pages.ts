@@ -2,7 +2,7 @@
  * Cuts the text of a file without pages, such as an e-mail, into pieces of about a printed page, so that they can be
  * cited.
  */
-import { nameUnseenLetters } from "../../../shared/unseen-letters";
+import { nameUnseenLetters } from "../../../shared/text/unseen-letters";
 
 const PAGE_CHARACTERS = 3500;
 

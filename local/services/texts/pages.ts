@@ -1,7 +1,7 @@
 /** Chooses how each kind of document is read, and how deep attachments of e-mails are read with it. */
 import { readFile, stat } from "node:fs/promises";
 import { type FileType, fileTypeOf } from "../../../backend/lib/documents/fileTypes";
-import { decodeWindowsText } from "../../../shared/windows-text";
+import { decodeWindowsText } from "../../../shared/text/windows-text";
 import { HttpError } from "../http";
 import { cutNamingHidden } from "./cut-to-pages";
 import { readHead } from "./file-head";

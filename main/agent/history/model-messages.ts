@@ -1,5 +1,5 @@
 /** Turns the history into the messages that the model reads. */
-import { withoutUnseenLetters } from "../../../shared/unseen-letters";
+import { withoutUnseenLetters } from "../../../shared/text/unseen-letters";
 import type { EngineBlock, EngineMessage, QueryConfig, QueryState, ToolResultBlock } from "../conversation";
 import { fenceNote } from "../fence";
 import type { ModelMessage, ModelTextPart, ModelToolCallPart, ModelToolResultPart } from "../model";

@@ -1,6 +1,6 @@
 /** Messages that the user or a teammate sends while the assistant works, as the model reads them. */
 import { byTeammate } from "../../../shared/chats/by-teammate";
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 import type { InterjectionNote, QueryState } from "../conversation";
 
 export type InterjectionPosition = "mid-reply" | "between-steps" | "after-reply";

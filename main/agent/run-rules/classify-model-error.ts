@@ -1,5 +1,5 @@
 /** What a failed model call says, whether another try may help, and its line in the log. */
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 
 /** Fields that model clients put on their errors, each as far as the client knows it. */
 type Failure = {

@@ -1,9 +1,9 @@
 /** The catalogue of the documents that a client shares with all of its matters. */
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
 import type { ReportError } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
+import { counted } from "../../../shared/text/counted";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { drainPages } from "../../workspace/stores/drain-pages";
 import { oneLine } from "../prompts/fill-text";

@@ -1,12 +1,12 @@
 /** Checks the citations of a text that somebody pastes into the Cite-Check screen. */
 import { channels } from "../../../bridge/channels";
 import type { CitecheckResult } from "../../../bridge/records";
-import { capitalized } from "../../../shared/capitalized";
 import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import type { UnrecognizedRuleCite } from "../../../shared/legal/verifier/unrecognized-rules";
 import type { CitationVerdict, SourceHealthTally } from "../../../shared/legal/verifier/verdict";
 import { verifyDraft } from "../../../shared/legal/verifier/verify";
+import { capitalized } from "../../../shared/text/capitalized";
 import { handle } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { reportSourceHealth } from "../paper-checks/source-alerts";

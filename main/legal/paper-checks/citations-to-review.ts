@@ -3,10 +3,10 @@
  * ambiguous or misquoted, and quotations that could not be checked.
  */
 import type { ReviewHit } from "../../../bridge/records";
-import { shortenAtWord } from "../../../shared/cut-text";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
+import { shortenAtWord } from "../../../shared/text/cut-text";
 import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "../citation-check/read-aside";
 import { MATCH_CAP } from "./scan/placeholders";

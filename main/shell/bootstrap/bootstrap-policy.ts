@@ -3,7 +3,7 @@
  * tried a moment ago.
  */
 import { randomBytes } from "node:crypto";
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 
 import { DOWNLOADS_URL, SITE_URL } from "../../updater/release-settings";
 

@@ -5,7 +5,7 @@ import { join, normalize, relative, sep } from "node:path";
 import { sanitizePathSegment } from "../../../shared/disk-file-names";
 import { DOC_TYPES, type DocType } from "../../../shared/documents/kind-by-filename";
 import { errorCode } from "../../../shared/reports";
-import { textOrEmpty } from "../../../shared/text-or-empty";
+import { textOrEmpty } from "../../../shared/text/text-or-empty";
 import { TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { FRESHNESS_CATEGORIES, type Freshness, parseFreshnessWindow, parseLastVerified } from "./freshness";

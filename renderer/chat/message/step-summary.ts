@@ -1,5 +1,5 @@
 /** Sums up what Tolvo did, as in “Read 4 documents and searched the web”, and how many steps did not work. */
-import { capitalized } from "../../../shared/capitalized";
+import { capitalized } from "../../../shared/text/capitalized";
 import type { StepBlock } from "../turn/turn-state";
 
 type Phrase = (count: number, steps: StepBlock[]) => string;

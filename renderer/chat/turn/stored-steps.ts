@@ -4,7 +4,7 @@
  */
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 
 export const PERSIST_LIMITS = {
   maxEvents: 2000,

@@ -1,6 +1,6 @@
 /** One line for each step of the assistant, in words that somebody who never saw a tool understands. */
-import { capitalized } from "../../../shared/capitalized";
-import { cutText } from "../../../shared/cut-text";
+import { capitalized } from "../../../shared/text/capitalized";
+import { cutText } from "../../../shared/text/cut-text";
 import { sourceName } from "../reply/citations";
 
 type Labeller = (input: Fields) => string;

@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import {
   Bones,
   EmptyState,

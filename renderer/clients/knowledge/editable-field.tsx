@@ -1,7 +1,7 @@
 /** One value of a client's record. It reads as text until it is pressed, and each change is saved by itself. */
 import { Trash2 } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 import {
   Collapse,
   ConfirmModal,

@@ -1,7 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { type MouseEvent, useRef } from "react";
-import { counted } from "../../../shared/counted";
-import { shorten } from "../../../shared/cut-text";
+import { counted } from "../../../shared/text/counted";
+import { shorten } from "../../../shared/text/cut-text";
 import { acceptAll, acceptSuggestion, rejectAll, rejectSuggestion } from "../suggestions/decide";
 import type { SuggestionSpan } from "../suggestions/find";
 

@@ -3,7 +3,7 @@ import { Folder } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import {
   BaseModal,
   errName,

@@ -1,6 +1,6 @@
 /** How many documents are still being read and how many failed, with the button that tries the failed ones again. */
 import { CircleAlert } from "lucide-react";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { PlainButton, Spinner, StatusDot, Strip } from "../../kit";
 import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./reading-progress";
 import { useRetryFailed } from "./use-retry-failed";

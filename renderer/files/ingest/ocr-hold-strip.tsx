@@ -3,7 +3,7 @@ import { CircleHelp } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { errName, PlainButton, QuietButton, type ReportIds, reportCaught, SteadyLabel, Strip } from "../../kit";
 
 type Hold = { count: number; pages: number; allowancePct?: number | null };

@@ -1,5 +1,5 @@
 /** What a password did to each locked file, and what the dialog says after a try. */
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 
 export type UnlockState =
   | "waiting"

@@ -1,6 +1,6 @@
 import { ChevronDown, Plus } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import {
   ActionGroup,
   ContextMenu,

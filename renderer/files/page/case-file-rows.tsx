@@ -2,8 +2,8 @@
 import { ChevronRight, Ellipsis, Folder, Trash2 } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
 import { printedPages } from "../../../shared/documents/printed-pages";
+import { counted } from "../../../shared/text/counted";
 import {
   CAPS,
   FileTypeIcon,

@@ -4,7 +4,7 @@
  */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/documents/being-read";
-import { plainLetters } from "../../../shared/plain-letters";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { searchRows } from "../../kit/search";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";

@@ -1,6 +1,6 @@
 /** The dialogs over the Files page. Each waits for its action and closes only when that went through. */
 import { type FormEvent, type ReactNode, useId, useState } from "react";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import {
   BaseModal,
   describeMutationError,

@@ -5,7 +5,7 @@
 import { useMutation } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { ConfirmModal } from "../../kit";
 import { FolderMappingSheet } from "../folders/folder-mapping-sheet";
 import { DeleteDocumentModal, MoveToFolderModal, SetNameModal } from "./dialogs";

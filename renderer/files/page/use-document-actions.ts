@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { guardAction, notify, type Ticks } from "../../kit";
 import { useDocumentDownload } from "../../viewer/use-document-download";
 

@@ -2,10 +2,10 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { capitalized } from "../../../shared/capitalized";
-import { counted } from "../../../shared/counted";
 import { canAcceptTogether } from "../../../shared/documents/accept-privilege-proposals";
 import { MAX_ASKED } from "../../../shared/documents/review-queue";
+import { capitalized } from "../../../shared/text/capitalized";
+import { counted } from "../../../shared/text/counted";
 import {
   BaseModal,
   errName,

@@ -5,7 +5,7 @@ import type { FunctionReturnType } from "convex/server";
 import { Check } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { Paper, PlainButton, Spinner, Stamp } from "../../kit";
 import { AddPartyToMatterModal } from "../../people/add-party/add-party-modal";
 import type { PartyRole } from "../../people/party-roles";

@@ -1,10 +1,10 @@
 import { useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
 import { canAcceptTogether } from "../../../shared/documents/accept-privilege-proposals";
 import { missingDocKey } from "../../../shared/documents/missing-document";
 import { askedCount, MAX_ASKED } from "../../../shared/documents/review-queue";
+import { counted } from "../../../shared/text/counted";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";

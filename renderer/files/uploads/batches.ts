@@ -1,5 +1,5 @@
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { errName, reportCaught } from "../../kit";
 import type { HashDeps } from "./already-in-matter";
 import { type IntakeMeta, type IntakePrep, noticesFor, prepareItems } from "./prepare";

@@ -2,7 +2,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { PlainButton, Strip } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { uploadMemory } from ".";

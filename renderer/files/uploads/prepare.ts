@@ -1,7 +1,7 @@
 /** Sorts a set of files before its upload: what may not become a document, what is there already, what is left. */
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
 import { isLeftByPrograms } from "../../../shared/file-names";
+import { counted } from "../../../shared/text/counted";
 import { type BlockedKind, intakeVerdictFor, MAX_FOLDER_FILES } from "../../../shared/upload-rules";
 import { type Duplicate, type HashDeps, splitDuplicates } from "./already-in-matter";
 import { type IntakeItem, itemName, type UploadNotice } from "./queue";

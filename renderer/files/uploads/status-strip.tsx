@@ -1,7 +1,7 @@
 /** The line about running uploads that stays in sight on every page. */
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { usePlatform } from "../../platform/platform";
 import { discardBatchesFor, dismissUpload, getUploadRun, getUploads } from ".";
 import { type StatusStrip, statusStrip } from "./strip-words";

@@ -1,6 +1,6 @@
 /** What the two strips of running uploads say. */
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { blockedKindFor } from "../../../shared/upload-rules";
 import { humanBytes } from "../../kit";
 import type { IntakeBatch } from "./batches";

@@ -1,8 +1,8 @@
 /** The files of a matter that are on their way, and those that did not make it. */
 import { useMemo, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
 import { baseName } from "../../../shared/file-names";
+import { counted } from "../../../shared/text/counted";
 import { Collapse, ofFirstPress, PlainButton, SteadyLabel, Strip } from "../../kit";
 import { canRetryUpload, dismissUpload, retryUpload, retryUploads, type UploadRow } from ".";
 import { useUploads } from "./use-uploads";

@@ -1,7 +1,7 @@
 /** The ways in which files reach a matter: chosen, dropped, pasted, or handed over by whoever shows the drop area. */
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { captureDrop, errName, reportCaught, useLatest, usePassing } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {

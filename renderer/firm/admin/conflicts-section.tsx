@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { relativeTime, SecondaryButton, Section, Stamp, Subject, ToolSegment } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { STATUS_OPTIONS, STATUS_TONE } from "./conflict-status";

@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { type FormEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { addressText } from "../../../shared/address-text";
+import { addressText } from "../../../shared/text/address-text";
 import {
   Bones,
   describeMutationError,

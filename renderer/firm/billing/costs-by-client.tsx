@@ -4,7 +4,7 @@ import { ChevronRight } from "lucide-react";
 import { useState } from "react";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Period } from "../../../shared/billing-period";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { formatUsd, Stamp, Subject } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";

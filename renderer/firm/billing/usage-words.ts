@@ -1,5 +1,5 @@
 /** How the firm's usage reports read. */
-import { capitalized } from "../../../shared/capitalized";
+import { capitalized } from "../../../shared/text/capitalized";
 
 /** Several names stand for the same category: earlier reports named the model's own counters. */
 export const CATEGORY_LABELS: Partial<Record<string, string>> = {

@@ -1,7 +1,7 @@
 /** How a proposed change of the playbook says what the firm's reviews did, how often and why. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import type { StampTone } from "../../kit/page";
 
 export type PlaybookProposal = FunctionReturnType<typeof backend.playbookEvolution.listProposals>[number];

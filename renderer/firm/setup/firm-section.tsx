@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { Building2, Check, Minus, UserRound } from "lucide-react";
 import { Fragment, type ReactNode } from "react";
 import type { api as backend } from "../../../backend/_generated/api";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import { Collapse, LINK, PrimaryButton, SecondaryButton } from "../../kit";
 import { useSay } from "../../platform/firm";
 

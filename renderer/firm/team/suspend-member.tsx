@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { ConfirmModal, PrimaryButton } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { displayName, type FirmMember } from "./role-rules";

@@ -1,7 +1,7 @@
 /** What the ask palette finds for a text, and where a question goes. */
 import { SAY } from "../../../shared/edition-words";
-import { plainLetters } from "../../../shared/plain-letters";
 import { isDevelopmentBuild } from "../../../shared/service-addresses";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import type { IconName } from "../../kit/icon";
 import type { AreaPage } from "../../platform/pages";
 import { PAGES } from "../pages";

@@ -1,7 +1,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import { BaseModal, describeMutationError, ModalError, ModalSubmitButton, reportOnly } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { secureDrafts } from "../../platform/unsent-text";

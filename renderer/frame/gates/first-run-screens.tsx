@@ -6,7 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { SAY } from "../../../shared/edition-words";
 import type { Edition } from "../../../shared/editions";
 import { JOINING_AS_GUEST } from "../../../shared/matters/joining-as-guest";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
 import { GateShell, GateText, SignOutLink, SupportLink } from "./gate-shell";

@@ -1,6 +1,6 @@
 /** How the outcome of a cite check reads. */
-import { counted } from "../../../shared/counted";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
+import { counted } from "../../../shared/text/counted";
 import type { StampTone } from "../../kit";
 
 /**

@@ -4,8 +4,8 @@ import type { FunctionReturnType } from "convex/server";
 import { Ellipsis, MessageSquare } from "lucide-react";
 import { memo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
-import { plainLetters } from "../../../shared/plain-letters";
+import { counted } from "../../../shared/text/counted";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import {
   BandCard,

@@ -1,7 +1,7 @@
 /** The files of the next question, saved on this computer one after the other. */
 import { useEffect, useState } from "react";
-import { counted } from "../../../shared/counted";
 import { isJunkName } from "../../../shared/file-names";
+import { counted } from "../../../shared/text/counted";
 import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";

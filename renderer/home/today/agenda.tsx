@@ -1,5 +1,5 @@
 /** Today's card of the events of this day, with their times and matters. */
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
 import { entriesOn } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";

@@ -1,6 +1,6 @@
 /** Who works on the matters that an import opens. */
 import { X } from "lucide-react";
-import { plainLetters } from "../../../shared/plain-letters";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { GroupHead } from "../../kit";
 import { TEAM_ROLE_LABEL, type TeamRole, teamRolesFor } from "../../people/team-roles";
 import { useSay } from "../../platform/firm";

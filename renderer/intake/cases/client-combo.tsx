@@ -1,5 +1,5 @@
-import { counted } from "../../../shared/counted";
-import { plainLetters } from "../../../shared/plain-letters";
+import { counted } from "../../../shared/text/counted";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { useSay } from "../../platform/firm";
 import { type ImportRow, newKeyIn, partyIdIn } from "./proposed-cases";
 import { type Entry, TypeAhead } from "./type-ahead";

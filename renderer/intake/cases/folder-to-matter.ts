@@ -2,8 +2,8 @@
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { capitalized } from "../../../shared/capitalized";
 import { SAY, type Say } from "../../../shared/edition-words";
+import { capitalized } from "../../../shared/text/capitalized";
 import { sameMatterName } from "./case-folders";
 
 export type ImportTargets = FunctionReturnType<typeof backend.projects.importTargets>[number];

@@ -2,7 +2,7 @@
 import { Check, X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import {
   Choices,
   formatSize,

@@ -4,8 +4,8 @@
  */
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
-import { counted } from "../../../shared/counted";
 import { groupBy } from "../../../shared/group-by";
+import { counted } from "../../../shared/text/counted";
 import type { ConflictHit } from "../../people/conflicts/name-conflict-rules";
 import {
   clientKeyOf,

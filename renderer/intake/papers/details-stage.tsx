@@ -1,6 +1,6 @@
 /** What is looked for in a new client's papers, shown while they are read. */
 import { Check } from "lucide-react";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { Collapse, Notice, SecondaryButton } from "../../kit";
 import { ReadingLine, SectionHead } from "./intake-parts";
 import { checkResult } from "./intake-rules";

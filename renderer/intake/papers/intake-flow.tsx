@@ -1,6 +1,6 @@
 /** Which page the dialog shows while a client is read from their files, with its title and buttons. */
 import type { FormEvent, ReactNode } from "react";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import {
   ConfirmModal,
   ModalCancelButton,

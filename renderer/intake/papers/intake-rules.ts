@@ -2,8 +2,8 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
-import { normalizeName } from "../../../shared/similar-names";
+import { counted } from "../../../shared/text/counted";
+import { normalizeName } from "../../../shared/text/similar-names";
 import { type NamesProposal, type ReadRole, readRole } from "./read-roles";
 
 export type ReviewHit = FunctionReturnType<typeof backend.conflicts.review>["parties"][number];

@@ -1,7 +1,7 @@
 /** Everything that was read, to be put right before the matter is opened. */
 import type { ReactNode } from "react";
-import { counted } from "../../../shared/counted";
 import { MATTER_TYPES } from "../../../shared/editions";
+import { counted } from "../../../shared/text/counted";
 import {
   CheckBox,
   DateField,

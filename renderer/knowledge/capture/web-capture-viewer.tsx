@@ -2,7 +2,7 @@ import { useAction, useQuery } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { plainText } from "../../../shared/web-text";
+import { plainText } from "../../../shared/text/web-text";
 import {
   describeMutationError,
   FieldNote,

@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { guardAction, PrimaryButton, SecondaryButton, Stamp } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { MatterPool, RelatedRow } from "./related-rows";

@@ -1,6 +1,6 @@
 import { useId } from "react";
-import { counted } from "../../../shared/counted";
 import { matterTypeLabel } from "../../../shared/editions";
+import { counted } from "../../../shared/text/counted";
 import {
   BaseModal,
   CAPS,

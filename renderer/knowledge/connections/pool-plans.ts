@@ -1,6 +1,6 @@
 /** What saving the pool dialog would do, and what still keeps it from being saved. */
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 
 type MatterId = Id<"projects">;
 /** A matter with its client, where it has one. */

@@ -2,9 +2,9 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { capitalized } from "../../../shared/capitalized";
-import { counted } from "../../../shared/counted";
 import type { Say } from "../../../shared/edition-words";
+import { capitalized } from "../../../shared/text/capitalized";
+import { counted } from "../../../shared/text/counted";
 import type { MatterStatus } from "../../platform/matters-ledger";
 import { typeLabel } from "./link-types";
 

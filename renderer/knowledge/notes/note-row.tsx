@@ -4,7 +4,7 @@ import { Trash2 } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 import { ConfirmModal, formatDate, relativeTime } from "../../kit";
 import { NoteEditor } from "./note-editor";
 import type { MatterNote } from "./note-rules";

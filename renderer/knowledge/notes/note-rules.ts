@@ -1,8 +1,8 @@
 /** How a matter's notes are searched and counted, and from how many on a search is offered. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
-import { plainLetters } from "../../../shared/plain-letters";
+import { counted } from "../../../shared/text/counted";
+import { plainLetters } from "../../../shared/text/plain-letters";
 
 export type MatterNote = FunctionReturnType<typeof backend.memories.listNotes>[number];
 

@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
 import { isMatterAdmin, mayAdd, mayWork } from "../../platform/matter-rights";

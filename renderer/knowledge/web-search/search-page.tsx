@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { Search } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { EmptyState, Notice, PageHead, Paper, useLatest, useShown } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";

@@ -1,7 +1,7 @@
 /** How far web sites have been read, as a client's page, a matter and the page of one site say it. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import type { CompanySite } from "./site-address";
 
 export type ReadSite = NonNullable<FunctionReturnType<typeof backend.companySites.forCompany>>["sites"][number];

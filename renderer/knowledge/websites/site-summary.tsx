@@ -1,6 +1,6 @@
 /** What was learnt from a web site: the summary in use, and a newer one that waits for somebody's word. */
 import { type ReactNode, useState } from "react";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { NewerText } from "../../platform/newer-text";

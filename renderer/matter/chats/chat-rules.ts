@@ -1,8 +1,8 @@
 /** How a matter's chats are grouped, searched and summed up in a list. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
-import { plainLetters } from "../../../shared/plain-letters";
+import { counted } from "../../../shared/text/counted";
+import { plainLetters } from "../../../shared/text/plain-letters";
 
 export type ChatRow = FunctionReturnType<typeof backend.chats.listChats>[number];
 export type ChatSummary = FunctionReturnType<typeof backend.chats.listChatSummaries>[number];

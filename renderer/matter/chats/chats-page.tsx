@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { useDeferredValue, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { Bones, EmptyState, Paper, PlainButton, PrimaryButton, reportOnly, ToolSearch, tellFailure } from "../../kit";
 import { ArchivedChats } from "../../platform/archived-chats";
 import { useSay } from "../../platform/firm";

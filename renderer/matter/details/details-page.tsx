@@ -1,9 +1,9 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
 import { matterTypeLabel, showsForum } from "../../../shared/editions";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
+import { counted } from "../../../shared/text/counted";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
 import { leadName } from "../../people/page/team-rules";

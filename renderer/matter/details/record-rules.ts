@@ -1,6 +1,6 @@
 /** Which of a matter's dates come next, and when its limitation date counts as near. */
-import { counted } from "../../../shared/counted";
 import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
+import { counted } from "../../../shared/text/counted";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
 import { type CalendarEvent, isMissed, openLimitation } from "../../platform/calendar-events";
 

@@ -4,7 +4,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { fileExtension } from "../../../shared/content-types";
-import { plainLetters } from "../../../shared/plain-letters";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { DocumentRecord } from "../../viewer/document-record";
 

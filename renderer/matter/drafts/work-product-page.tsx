@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { Upload } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import {
   Bones,
   Choices,

@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { ChatTitle } from "../../chat/thread/rename-chat";
 import { CrumbChevron, QuietBoundary, Stamp } from "../../kit";
 import { useSay } from "../../platform/firm";

@@ -1,4 +1,4 @@
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { ComposerDock } from "../../chat/compose/dock";
 import { GuestWatchNote } from "../../chat/thread/chat-center";
 import { Bones, Door, PlainButton } from "../../kit";

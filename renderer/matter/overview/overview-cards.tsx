@@ -2,7 +2,7 @@
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { isInCaseFile } from "../../files/page/case-file";
 import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, Stamp, Waits } from "../../kit";
 import { useSay } from "../../platform/firm";

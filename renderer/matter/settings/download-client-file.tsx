@@ -2,7 +2,7 @@
 import { useConvex, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 import { type MissingInFile, useFindUnsavedEdits } from "../../editor";
 import { dayKey, errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
 import { useSay } from "../../platform/firm";

@@ -1,6 +1,6 @@
 /** The form for somebody who is new to the firm's directory, and what they are on this matter. */
 import { useId } from "react";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import {
   Choices,
   Field,

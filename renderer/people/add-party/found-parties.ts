@@ -1,6 +1,6 @@
 /** Finds whom to put on a matter: people of the client's other matters first, then the firm's whole directory. */
 import type { Say } from "../../../shared/edition-words";
-import { plainLetters } from "../../../shared/plain-letters";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { formatPhone } from "../../kit";
 import { isNamed, type PartyRecord } from "../directory";
 import { ROLE_WORD } from "../party-roles";

@@ -2,9 +2,9 @@ import { useMutation, useQuery } from "convex/react";
 import { type FormEvent, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
 import { sideOf } from "../../../shared/matters/party-sides";
-import { plainLetters } from "../../../shared/plain-letters";
+import { counted } from "../../../shared/text/counted";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import {
   BaseModal,
   describeMutationError,

@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { capitalized } from "../../../shared/capitalized";
+import { capitalized } from "../../../shared/text/capitalized";
 import {
   Drawer,
   EditButton,

@@ -1,7 +1,7 @@
 /** What each action of the audit log reads as, after the name of whoever did it. */
-import { counted } from "../../../shared/counted";
 import type { Say } from "../../../shared/edition-words";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
+import { counted } from "../../../shared/text/counted";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata, say: Say) => string)>> = {

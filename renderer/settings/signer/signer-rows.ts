@@ -1,7 +1,7 @@
 /** How the details from a paper's signature block are named where somebody chooses which to save. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
+import { counted } from "../../../shared/text/counted";
 
 export type SignerDetailsProposal = NonNullable<FunctionReturnType<typeof backend.signerDetails.pending>>;
 export type SignerDetailRow = SignerDetailsProposal["rows"][number];

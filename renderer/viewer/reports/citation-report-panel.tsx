@@ -1,8 +1,8 @@
 /** How the citations of a draft fared: one line, and below it every one of them. */
 import { BookMarked, ChevronRight } from "lucide-react";
 import { Fragment, useId, useState } from "react";
-import { counted } from "../../../shared/counted";
 import { MAX_CASES_READ } from "../../../shared/legal/holdings-limit";
+import { counted } from "../../../shared/text/counted";
 import { PlainButton, SteadyLabel } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentId } from "../document-record";

@@ -1,8 +1,8 @@
 /** What the checks of a draft's citations come to: counts, a tone and the words for a line of its own. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
-import { counted } from "../../../shared/counted";
 import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
+import { counted } from "../../../shared/text/counted";
 
 export type CitationReport = NonNullable<FunctionReturnType<typeof api.citationReport.getForDocument>>;
 export type CorpusCiteChecks = NonNullable<FunctionReturnType<typeof api.corpusCiteChecks.getForDocument>>;

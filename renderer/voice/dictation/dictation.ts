@@ -1,5 +1,5 @@
 /** One dictation: from the microphone to the gateway, and as words into the field where the caret was. */
-import { shorten } from "../../../shared/cut-text";
+import { shorten } from "../../../shared/text/cut-text";
 import { errName, notify, reportCaught, reportError, tellFailure } from "../../kit";
 import { sleepUntilOnline } from "../../platform/session/token-refresh-rules";
 import { createMicrophoneCapture } from "../audio/capture";

@@ -3,7 +3,7 @@
  * event with the words of a user who is still speaking.
  */
 import { isRecord } from "../../../shared/is-record";
-import { textOrEmpty } from "../../../shared/text-or-empty";
+import { textOrEmpty } from "../../../shared/text/text-or-empty";
 import { base64ToBytes } from "../../platform/bytes";
 import { MICROPHONE_RATE, SPEECH_RATE } from "../audio/pcm";
 import { LiveUserWords } from "./live-words";

@@ -1,6 +1,6 @@
 /** Runs the voice assistant's tools side by side: 15 s each, two minutes in the background, or a limit of its own. */
-import { shorten } from "../../../shared/cut-text";
 import { messageOf } from "../../../shared/reports";
+import { shorten } from "../../../shared/text/cut-text";
 import type { ToolCallEvent, ToolDispatcherOptions, ToolResult, VoiceTool, VoiceToolMode } from "./tools";
 
 const DEFAULT_TIMEOUT_MS: Record<VoiceToolMode, number> = { blocking: 15_000, background: 120_000 };

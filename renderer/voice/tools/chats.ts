@@ -1,7 +1,7 @@
 /** Opens, names and deletes the chats of a matter. */
 import { api as backend } from "../../../backend/_generated/api";
 import { chatTitle } from "../../../shared/chats/chat-title";
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import { splitAttachedTail } from "../../chat/message/attached-files";
 import { plainText } from "../../chat/message/message-text";
 import { chatName } from "../../platform/chat-name";

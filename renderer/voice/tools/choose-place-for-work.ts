@@ -1,5 +1,5 @@
 /** Hands longer work to a chat: of a matter, or of nobody's when no matter fits. The user agrees to the place first. */
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import { chatName } from "../../platform/chat-name";
 import { setPendingDeskAsk } from "../../platform/pending-ask";
 import { askVoiceConfirm } from "../confirmation/pending";

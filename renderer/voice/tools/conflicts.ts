@@ -2,7 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { withStop } from "../../../shared/with-stop";
+import { withStop } from "../../../shared/text/with-stop";
 import { nameOf, rank } from "./best-match";
 import type { VoiceWorld } from "./world";
 

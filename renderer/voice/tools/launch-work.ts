@@ -2,7 +2,7 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { chatTitle } from "../../../shared/chats/chat-title";
-import { cutText } from "../../../shared/cut-text";
+import { cutText } from "../../../shared/text/cut-text";
 import { splitAttachedTail } from "../../chat/message/attached-files";
 import { answerText, type ChatMessage, plainText } from "../../chat/message/message-text";
 import { errKind, reportCaught } from "../../kit";

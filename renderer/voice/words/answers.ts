@@ -1,5 +1,5 @@
 /** Reads short answers: yes, no, and which of several. In doubt an answer is none, and the question is asked again. */
-import { plainLetters } from "../../../shared/plain-letters";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { nameWords, soundAlike } from "./compare-heard-names";
 
 const MOST_WORDS = 6;

@@ -1,6 +1,6 @@
 /** Compares names as they are heard with names on file: spelled out, with numbers as words, with small mistakes. */
-import { plainLetters } from "../../../shared/plain-letters";
-import { levenshtein } from "../../../shared/similar-names";
+import { plainLetters } from "../../../shared/text/plain-letters";
+import { levenshtein } from "../../../shared/text/similar-names";
 import { spokenNumbers } from "./numbers";
 
 const SHORT_FORMS = new Map([

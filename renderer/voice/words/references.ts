@@ -1,5 +1,5 @@
 /** Words that point at something instead of naming it: "this client", "the matter I was in", "my last chat". */
-import { plainLetters } from "../../../shared/plain-letters";
+import { plainLetters } from "../../../shared/text/plain-letters";
 import { KIND_WORDS, nameWords } from "./compare-heard-names";
 
 const plain = (text: string): string =>

@@ -1,6 +1,6 @@
 /** What somebody wants from the application itself, as opposed to the assistant or a text. */
-import { capitalized } from "../../../shared/capitalized";
-import { plainLetters } from "../../../shared/plain-letters";
+import { capitalized } from "../../../shared/text/capitalized";
+import { plainLetters } from "../../../shared/text/plain-letters";
 
 /** Tests whether one of the phrases occurs; "…" stands for anything between two of its words. */
 function occurs(...phrases: string[]): (text: string) => boolean {

@@ -1,6 +1,6 @@
 /** Checks a brief for the parts that its court's rule wants, their order, and what each has to state. */
-import { capitalized } from "../../capitalized";
-import { escapeRegExp } from "../../escape-regexp";
+import { capitalized } from "../../text/capitalized";
+import { escapeRegExp } from "../../text/escape-regexp";
 import type { BriefContents, BriefElement, BriefPart } from "./brief-contents";
 import { briefOfPaper, headingLines, locateParts, phraseAnywhere, STOP } from "./brief-headings";
 

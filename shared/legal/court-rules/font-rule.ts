@@ -1,5 +1,5 @@
 /** A court's typography as the checks of finished papers apply it, and how they tell that a paper is the court's. */
-import { escapeRegExp } from "../../escape-regexp";
+import { escapeRegExp } from "../../text/escape-regexp";
 import { type CourtFormatRecord, NO_TYPOGRAPHY, ruleName } from "./record";
 import {
   faceMinSizePt,

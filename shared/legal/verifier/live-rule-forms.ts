@@ -1,7 +1,7 @@
 /** Learns how the rules are cited that the corpus took in after this program was made. */
 import { inTime } from "../../in-time";
 import { errorCode, type ReportCaught } from "../../reports";
-import { textOrEmpty } from "../../text-or-empty";
+import { textOrEmpty } from "../../text/text-or-empty";
 import {
   FIXED_RULE_FORMS,
   formId,

@@ -1,5 +1,5 @@
 /** Which checks of a paper's citations its readers find among the statutes, and what of each. */
-import { shortenAtWord } from "../../cut-text";
+import { shortenAtWord } from "../../text/cut-text";
 import type { CitationVerdict } from "./verdict";
 
 const RAW_CHARS = 200;

@@ -1,7 +1,7 @@
-import { counted } from "../../../../shared/counted";
-import { escapeRegExp } from "../../../../shared/escape-regexp";
 import { baseName } from "../../../../shared/file-names";
 import { isRecord } from "../../../../shared/is-record";
+import { counted } from "../../../../shared/text/counted";
+import { escapeRegExp } from "../../../../shared/text/escape-regexp";
 import type { ModelCall } from "../call";
 import type { Step } from "../scripted-steps";
 import { type Finding, readTurn } from "./conversation";

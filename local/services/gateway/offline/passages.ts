@@ -1,5 +1,5 @@
 /** Finds by words alone: the terms of a question, and the sentences of the documents that hold most of them. */
-import { escapeRegExp } from "../../../../shared/escape-regexp";
+import { escapeRegExp } from "../../../../shared/text/escape-regexp";
 
 export type Passage = { path: string; page?: number; quote: string };
 

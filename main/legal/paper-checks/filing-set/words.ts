@@ -1,5 +1,5 @@
 /** Small pieces of text that the checks of a filing set compare and show. */
-import { shorten } from "../../../../shared/cut-text";
+import { shorten } from "../../../../shared/text/cut-text";
 
 export function collapse(text: string): string {
   return text.replace(/\s+/g, " ").trim();

@@ -1,5 +1,5 @@
 /** Finds the sentences of a paper that say that a record is missing, and what they call it. */
-import { escapeRegExp } from "../../../../shared/escape-regexp";
+import { escapeRegExp } from "../../../../shared/text/escape-regexp";
 import { ACRONYM_STOP, DISTINCTIVE, GENERIC, HEADED_AS, PROPER_STOP } from "./absence-words";
 
 export type AbsenceTerms = {

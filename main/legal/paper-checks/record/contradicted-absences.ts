@@ -1,6 +1,6 @@
 /** Tests what a paper calls missing against the matter's own documents, where it may lie under another name. */
 import type { ReviewHit } from "../../../../bridge/records";
-import { shorten, shortenAtWord } from "../../../../shared/cut-text";
+import { shorten, shortenAtWord } from "../../../../shared/text/cut-text";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { Audience, UnitKind, Unread } from "../types";
 import { type AbsenceClaim, absenceClaims } from "./absence-claims";

@@ -1,9 +1,9 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
-import { shorten, shortenAtWord } from "../../../../shared/cut-text";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { lostWords } from "../../../../shared/legal/record-quotes/lost-words";
+import { shorten, shortenAtWord } from "../../../../shared/text/cut-text";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
 import { readingsOfRecord } from "./readings-of-record";

@@ -1,9 +1,9 @@
 /** Finds the citations of the matter's documents that point to a page without the words, or to no page at all. */
 import type { ReviewHit } from "../../../../bridge/records";
-import { shorten, shortenAtWord } from "../../../../shared/cut-text";
 import { baseName } from "../../../../shared/file-names";
 import { findCited, findRecordCites } from "../../../../shared/legal/record-quotes/record-cites";
 import { errorCode } from "../../../../shared/reports";
+import { shorten, shortenAtWord } from "../../../../shared/text/cut-text";
 import { reportCaught } from "../../../shell/report";
 import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/files-on-disk";
 import { MATCH_CAP } from "../scan/placeholders";

@@ -1,7 +1,7 @@
 /** Finds what a writer left in a paper to be filled in, such as “TODO”, “TBD”, “[cite]” or “XXX”. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { AUTHORITY_NEEDED } from "../../../../shared/chats/draft-phrases";
-import { shortenAtWord } from "../../../../shared/cut-text";
+import { shortenAtWord } from "../../../../shared/text/cut-text";
 
 const MAX_HITS = 25;
 const SNIPPET_PAD = 60;

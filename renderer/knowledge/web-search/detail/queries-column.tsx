@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
-import { counted } from "../../../../shared/counted";
+import { counted } from "../../../../shared/text/counted";
 import { CAPS, FieldNote, guardAction, Paper, Spinner } from "../../../kit";
 import { useSay } from "../../../platform/firm";
 import { type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../web-search-words";

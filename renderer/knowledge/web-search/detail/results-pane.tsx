@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { plainText } from "../../../../shared/web-text";
+import { plainText } from "../../../../shared/text/web-text";
 import { LongList, Paper, Spinner, Stamp } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
 import { hostMark, shortDate } from "../site-and-date";

@@ -2,7 +2,7 @@
 import { useAction, useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
-import { counted } from "../../../../shared/counted";
+import { counted } from "../../../../shared/text/counted";
 import {
   CountTabs,
   FieldNote,
