@@ -14,8 +14,9 @@ test("every member of the bridge does its work, and a wrong call changes nothing
   const page = await joinAs("second@firm.example");
   const faults: Record<string, unknown> = {};
   for (const [path, run] of membersOf(bridgeCases(await openWorld(page)))) {
-    await run(page, path).catch((error: Error) => {
-      faults[path] = error.message;
+    // The message alone cuts the answer short.
+    await run(page, path).catch(({ message, actual }: Error & { actual?: unknown }) => {
+      faults[path] = { message, actual };
     });
   }
   expect(faults).toEqual({});
