@@ -89,6 +89,14 @@ export function CalRow({ event, isShown, onConfirm, onReopen, onFinish, onRemove
           )}
         </div>
       </div>
+      {/* Whoever has filed it would otherwise only find the way to take it off the calendar. */}
+      {onRemove && onFinish && isDeadline(event.eventType) && !event.closed && (
+        <RowActions>
+          <PlainButton size="sm" disabled={isBusy} onClick={ofFirstPress(() => void onFinish(event))}>
+            Mark done
+          </PlainButton>
+        </RowActions>
+      )}
       {isOpen && onConfirm && (
         <QuietButton
           disabled={isBusy}
@@ -108,12 +116,6 @@ export function CalRow({ event, isShown, onConfirm, onReopen, onFinish, onRemove
       )}
       {onRemove && (
         <RowActions>
-          {/* Whoever has filed it would otherwise only find the way to take it off the calendar. */}
-          {onFinish && isDeadline(event.eventType) && !event.closed && (
-            <PlainButton size="sm" disabled={isBusy} onClick={ofFirstPress(() => void onFinish(event))}>
-              Mark done
-            </PlainButton>
-          )}
           <button
             type="button"
             aria-label="Remove event"
