@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import { SAY } from "../shared/edition-words";
 import { normalCitation } from "../shared/legal/citations/normal-citation";
-import { CASE_LAW_SITE } from "../shared/legal/verifier/case-resolver-answer";
+import { CASE_LAW_SITE } from "../shared/legal/verifier/cases/case-resolver-answer";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";

@@ -1,4 +1,4 @@
-import { CASE_LAW_SITE } from "../../../shared/legal/verifier/case-resolver-answer";
+import { CASE_LAW_SITE } from "../../../shared/legal/verifier/cases/case-resolver-answer";
 import type { Doc } from "../../_generated/dataModel";
 import { keptText } from "../fieldsByModel";
 import { tierOf } from "./pageKinds";

@@ -4,7 +4,7 @@
  */
 import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/holds-quotation";
 import { withoutPageMarks } from "../../../shared/legal/opinion-quotes";
-import { corpusPlaceOf } from "../../../shared/legal/verifier/statute-verdicts";
+import { corpusPlaceOf } from "../../../shared/legal/verifier/laws/statute-verdicts";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { completeOnce } from "../../agent/complete-once";

@@ -2,8 +2,8 @@
 import { channels } from "../../../bridge/channels";
 import type { CitecheckResult } from "../../../bridge/records";
 import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
-import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
-import type { UnrecognizedRuleCite } from "../../../shared/legal/verifier/unrecognized-rules";
+import { ensureLiveRuleForms } from "../../../shared/legal/verifier/laws/live-rule-forms";
+import type { UnrecognizedRuleCite } from "../../../shared/legal/verifier/laws/unrecognized-rules";
 import type { CitationVerdict, SourceHealthTally } from "../../../shared/legal/verifier/verdict";
 import { verifyDraft } from "../../../shared/legal/verifier/verify";
 import { capitalized } from "../../../shared/text/capitalized";

@@ -5,12 +5,12 @@
 import type { ReviewHit } from "../../../bridge/records";
 import type { ParsedCitation } from "../../../shared/legal/citations/citation";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";
-import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
-import { QUOTE_UNCHECKED_DETAIL } from "../../../shared/legal/verifier/statute-verdicts";
+import { ensureLiveRuleForms } from "../../../shared/legal/verifier/laws/live-rule-forms";
+import { QUOTE_UNCHECKED_DETAIL } from "../../../shared/legal/verifier/laws/statute-verdicts";
 import {
   findUnrecognizedRuleCitations,
   type UnrecognizedRuleCite,
-} from "../../../shared/legal/verifier/unrecognized-rules";
+} from "../../../shared/legal/verifier/laws/unrecognized-rules";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isDatabaseCite, isQuoteUnchecked, verifyDraft } from "../../../shared/legal/verifier/verify";
 import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";

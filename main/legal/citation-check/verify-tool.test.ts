@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
+import { findUnrecognizedRuleCitations } from "../../../shared/legal/verifier/laws/unrecognized-rules";
 import { transportTo } from "../../../shared/legal/verifier/testing";
-import { findUnrecognizedRuleCitations } from "../../../shared/legal/verifier/unrecognized-rules";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { runTool, toolContext } from "../../tools/testing";
 import { courtRuleGateFindings, courtRuleReviewItems } from "./unrecognized-court-rules";

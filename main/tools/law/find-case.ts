@@ -5,7 +5,7 @@
 import { z } from "zod";
 import { captionMatches } from "../../../shared/legal/citations/compare-case-names";
 import { courtForResolver, stateOfCourt } from "../../../shared/legal/citations/court-and-year";
-import type { CaseByNameRow } from "../../../shared/legal/verifier/case-resolver-answer";
+import type { CaseByNameRow } from "../../../shared/legal/verifier/cases/case-resolver-answer";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
 

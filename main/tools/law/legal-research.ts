@@ -1,7 +1,7 @@
 /** The assistant's tool that searches US case law and the Federal Register. */
 import { z } from "zod";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";
-import { knownAtOtherPage } from "../../../shared/legal/verifier/reporter-pages";
+import { knownAtOtherPage } from "../../../shared/legal/verifier/cases/reporter-pages";
 import type { CaseLookupRow } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
 import { type ResearchDeps, reserializeJsonCapped } from "./source-answers";

@@ -1,7 +1,7 @@
 /** The assistant's tools that look up a section of law, search statutes, and tell which jurisdictions are covered. */
 import { z } from "zod";
 import { DAY_FORM } from "../../../shared/is-day";
-import { isInForce, notInForceAdvice, statusPhrase } from "../../../shared/legal/verifier/statute-verdicts";
+import { isInForce, notInForceAdvice, statusPhrase } from "../../../shared/legal/verifier/laws/statute-verdicts";
 import type { CitationTransport, SourceAnswer } from "../../../shared/legal/verifier/transport";
 import { buildTool, type ToolStream } from "../../agent/tool";
 import { capText, reserializeJsonCapped } from "./source-answers";

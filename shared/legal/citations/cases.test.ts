@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { captionCourtText } from "../courts/caption-court";
-import { parseCaseByNameResults } from "../verifier/case-resolver-answer";
+import { parseCaseByNameResults } from "../verifier/cases/case-resolver-answer";
 import { captionIsGeneric, captionMatches } from "./compare-case-names";
 import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./court-and-year";
 

@@ -5,7 +5,7 @@
 import { DAY_MS } from "../../day-ms";
 import { isRecord } from "../../is-record";
 import type { ReportCaught } from "../../reports";
-import { isRealMiss } from "../verifier/statute-verdicts";
+import { isRealMiss } from "../verifier/laws/statute-verdicts";
 import type { CitationTransport } from "../verifier/transport";
 import { fileFormatRulesForJurisdiction } from "./file-format-advice";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";

@@ -2,8 +2,8 @@
  * The research sources as the citation verifier and the statute tools ask them. Every failure carries a code,
  * so that an outage is never taken for a citation that the source does not know.
  */
-import { candidatesFromClusters } from "../verifier/case-lookup";
-import { parseCaseByNameResults } from "../verifier/case-resolver-answer";
+import { candidatesFromClusters } from "../verifier/cases/case-lookup";
+import { parseCaseByNameResults } from "../verifier/cases/case-resolver-answer";
 import type { CaseLookupRow, CitationTransport, TransportFailure } from "../verifier/transport";
 import { gatewayFailureText, gatewayRefusal } from "./failures";
 

@@ -2,7 +2,7 @@
  * Stands in front of all sources for one verification: asks side by side, asks nothing twice, stops asking a source
  * that is down, and ends in time with what it has.
  */
-import { SILENT_DETAIL } from "./statute-verdicts";
+import { SILENT_DETAIL } from "./laws/statute-verdicts";
 import type { CitationTransport, SourceAnswer, TransportFailure } from "./transport";
 
 const ASKED_AT_ONCE = 8;

@@ -15,15 +15,15 @@ import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-
 import { parseCitations } from "../citations/parse-citations";
 import { subdivisionOf } from "../citations/section-lists";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
-import { findMissingParts, type MissingPart } from "./constitution-parts";
-import { findIdPages, type IdPage } from "./id-pages";
-import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
-import { firstPageOf } from "./reporter-pages";
-import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
-import { withShortRules } from "./short-rules";
-import { withShortSections } from "./short-sections";
+import { findIdPages, type IdPage } from "./cases/id-pages";
+import { firstPageOf } from "./cases/reporter-pages";
+import { isShortForm, nameOfShortForm, withShortForms } from "./cases/short-forms";
+import { findMissingParts, type MissingPart } from "./laws/constitution-parts";
+import { withShortRules } from "./laws/short-rules";
+import { withShortSections } from "./laws/short-sections";
+import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./laws/unrecognized-rules";
+import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quotes/quote-claims";
 import { findUnreadAuthorities, type UnreadAuthority } from "./unread-authorities";
-import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
 /** All that a verification needs of a text, so that a long one can be read away from the desktop process's loop. */
 export type DraftReading = {

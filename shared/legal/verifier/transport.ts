@@ -1,5 +1,5 @@
 /** What a citation check can ask the research sources, and how an outage is told from "there is no such case". */
-import type { CaseByNameRow } from "./case-resolver-answer";
+import type { CaseByNameRow } from "./cases/case-resolver-answer";
 
 /** `code` tells an outage from a refusal, so that neither is taken for a citation that does not exist. */
 export type TransportFailure = { error: string; code?: string };

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { silentTransport } from "../testing";
+import type { CaseLookupRow, CaseNameQuery } from "../transport";
+import { verifyCitationsInText } from "../verify";
 import { candidatesFromClusters, matchRows, pickCandidateByName } from "./case-lookup";
 import { findByName } from "./find-by-name";
-import { silentTransport } from "./testing";
-import type { CaseLookupRow, CaseNameQuery } from "./transport";
-import { verifyCitationsInText } from "./verify";
 
 const row = (citation: string, normalized: string[] = []): CaseLookupRow => ({
   citation,

@@ -1,7 +1,7 @@
 /** Subdivisions of a section that a text cites in full once, and then as "§ 1446(b)" or "Id. § 1446(b)" alone. */
-import type { ParsedCitation } from "../citations/citation";
-import { readPlainly } from "../citations/plain-text";
-import { subdivisionOf, subdivisionsAfter } from "../citations/section-lists";
+import type { ParsedCitation } from "../../citations/citation";
+import { readPlainly } from "../../citations/plain-text";
+import { subdivisionOf, subdivisionsAfter } from "../../citations/section-lists";
 
 const SHORT_FORM = /§ ?§? ?(\d\w*(?:[.–-]\w+)*)(?= ?\()(?!(?: ?\(\w{1,5}\))+ of\b)/g;
 /** A shorter number is as likely one of a lease. */

@@ -2,14 +2,14 @@
  * Decides by a source's answer whether a cited statute or rule is verified, misquoted, no longer in force, or can't be
  * confirmed.
  */
-import { DAY_FORM } from "../../is-day";
-import { errorCode, type ReportCaught } from "../../reports";
-import type { ParsedCitation } from "../citations/citation";
-import { lostException, lostNegation, needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
+import { DAY_FORM } from "../../../is-day";
+import { errorCode, type ReportCaught } from "../../../reports";
+import type { ParsedCitation } from "../../citations/citation";
+import { lostException, lostNegation, needleMatches, normalizeForQuoteMatch } from "../../holds-quotation";
+import type { QuoteClaims } from "../quotes/quote-claims";
+import type { CitationTransport, SourceAnswer } from "../transport";
+import type { CitationSource, CitationVerdict, Provenance } from "../verdict";
 import { subdivisionInRule, subdivisionInStatute } from "./pinpoints";
-import type { QuoteClaims } from "./quote-claims";
-import type { CitationTransport, SourceAnswer } from "./transport";
-import type { CitationSource, CitationVerdict, Provenance } from "./verdict";
 
 /** What one source's answer says; the verification completes it. */
 export type SourceVerdict = Pick<

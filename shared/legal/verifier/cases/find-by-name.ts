@@ -1,9 +1,9 @@
-import { captionIsGeneric, captionMatches } from "../citations/compare-case-names";
-import { type CaseContext, courtForResolver, stateOfCourt } from "../citations/court-and-year";
+import { captionIsGeneric, captionMatches } from "../../citations/compare-case-names";
+import { type CaseContext, courtForResolver, stateOfCourt } from "../../citations/court-and-year";
+import type { CitationTransport } from "../transport";
 import type { CaseVerdict } from "./case-lookup";
 import type { CaseByNameRow } from "./case-resolver-answer";
 import { isOfSupremeCourt, knownAtOtherPage } from "./reporter-pages";
-import type { CitationTransport } from "./transport";
 
 const SHOWN_MATCHES = 3;
 

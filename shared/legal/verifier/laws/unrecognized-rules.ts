@@ -1,7 +1,7 @@
-import type { ParsedCitation, Span } from "../citations/citation";
-import { RULE_NUMBER_SRC } from "../citations/known-rule-forms";
-import { parseCitations } from "../citations/parse-citations";
-import { readPlainly } from "../citations/plain-text";
+import type { ParsedCitation, Span } from "../../citations/citation";
+import { RULE_NUMBER_SRC } from "../../citations/known-rule-forms";
+import { parseCitations } from "../../citations/parse-citations";
+import { readPlainly } from "../../citations/plain-text";
 
 /** A court rule cited in a form that the parser does not know, and that is therefore checked against nothing. */
 export type UnrecognizedRuleCite = Span & { raw: string };

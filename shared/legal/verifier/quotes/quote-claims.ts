@@ -1,7 +1,7 @@
 /** Which quotations of a draft are checked against which citation, and from what length on. */
-import type { ParsedCitation, Span } from "../citations/citation";
-import { lastUpTo } from "../citations/plain-text";
-import { type Quotation, scanQuotations, withDoubleMarks } from "../quotation-marks";
+import type { ParsedCitation, Span } from "../../citations/citation";
+import { lastUpTo } from "../../citations/plain-text";
+import { type Quotation, scanQuotations, withDoubleMarks } from "../../quotation-marks";
 import { citeNamesSection } from "./cited-places";
 import { createSourceReader, type NamedSource } from "./named-sources";
 import { createAttribution } from "./quote-attribution";

@@ -2,14 +2,14 @@
  * Decides by the case index's answer whether a cited case is verified, missing, ambiguous, or another case than the
  * draft names.
  */
-import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap } from "../citations/court-and-year";
-import { servedNameConsistent } from "../citations/served-case-name";
-import { JOINED_CASES } from "../tables/joined-cases";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap } from "../../citations/court-and-year";
+import { servedNameConsistent } from "../../citations/served-case-name";
+import { JOINED_CASES } from "../../tables/joined-cases";
+import type { CaseInDraft, NameInDraft } from "../read-draft";
+import type { CaseCandidate, CaseLookupRow } from "../transport";
+import type { CitationVerdict } from "../verdict";
 import { CASE_LAW_SITE } from "./case-resolver-answer";
-import type { CaseInDraft, NameInDraft } from "./read-draft";
 import { areRivalCourts, knownAtOtherPage, type OtherCourt, otherCourt, whyNoPage } from "./reporter-pages";
-import type { CaseCandidate, CaseLookupRow } from "./transport";
-import type { CitationVerdict } from "./verdict";
 
 const MAX_CANDIDATES = 8;
 

@@ -2,8 +2,12 @@
  * Checks the cases that a draft cites, and says which can't be checked: Westlaw, Lexis and docket numbers, missing
  * pages.
  */
-import { findNeutralCitations } from "../citations/case-citations";
-import type { ParsedCitation } from "../citations/citation";
+import { findNeutralCitations } from "../../citations/case-citations";
+import type { ParsedCitation } from "../../citations/citation";
+import { type CaseInDraft, furtherPages } from "../read-draft";
+import type { CaseLookupRow, CitationTransport } from "../transport";
+import type { CitationVerdict } from "../verdict";
+import { type Run, remember } from "../verify-run";
 import {
   type CaseVerdict,
   findMisdated,
@@ -16,11 +20,7 @@ import {
 } from "./case-lookup";
 import { findByName } from "./find-by-name";
 import { lastPageMarked } from "./page-marks";
-import { type CaseInDraft, furtherPages } from "./read-draft";
 import { firstPageOf } from "./reporter-pages";
-import type { CaseLookupRow, CitationTransport } from "./transport";
-import type { CitationVerdict } from "./verdict";
-import { type Run, remember } from "./verify-run";
 
 type Opinion = Awaited<ReturnType<NonNullable<CitationTransport["readOpinion"]>>>;
 export type PendingCase = { citation: ParsedCitation; caseInDraft: CaseInDraft; id: string };

@@ -1,7 +1,7 @@
 /** Learns how the rules are cited that the corpus took in after this program was made. */
-import { inTime } from "../../in-time";
-import { errorCode, type ReportCaught } from "../../reports";
-import { textOrEmpty } from "../../text/text-or-empty";
+import { inTime } from "../../../in-time";
+import { errorCode, type ReportCaught } from "../../../reports";
+import { textOrEmpty } from "../../../text/text-or-empty";
 import {
   FIXED_RULE_FORMS,
   formId,
@@ -9,8 +9,8 @@ import {
   type RuleForm,
   replaceLearnedRuleForms,
   ruleKeyNumber,
-} from "../citations/known-rule-forms";
-import type { CitationTransport } from "./transport";
+} from "../../citations/known-rule-forms";
+import type { CitationTransport } from "../transport";
 
 const LIVE_FORMS_TTL_MS = 6 * 3_600_000;
 /** New forms are worth no more: a text is read with those that are known. */

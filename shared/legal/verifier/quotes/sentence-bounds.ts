@@ -1,5 +1,5 @@
 /** Where the sentence, the paragraph and the note around a quotation begin and end. */
-import { endsSentence } from "../sentence-ends";
+import { endsSentence } from "../../sentence-ends";
 
 /** Nothing is looked for farther away. */
 export const SENTENCE_CHARS = 300;

@@ -1,5 +1,5 @@
 /** Whether a subdivision such as "(a)(1)(B)" exists in a rule's text, each label within the one before it. */
-import { fromRoman, toRoman } from "../../text/roman";
+import { fromRoman, toRoman } from "../../../text/roman";
 
 const LABEL = /\(([A-Za-z0-9]{1,6})\)/g;
 const LABELLED_TEXT = /(?:^|[\s.;:—–-])\([A-Za-z0-9]{1,6}\)\s/;

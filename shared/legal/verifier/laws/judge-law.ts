@@ -1,9 +1,11 @@
 /**
  * Checks the statutes, regulations, court rules and tax rulings that a draft cites, and the words it quotes from them.
  */
-import type { ParsedCitation } from "../citations/citation";
-import { LAST_TITLE } from "../citations/statute-forms";
-import type { CitedSubdivision, DraftCitation } from "./read-draft";
+import type { ParsedCitation } from "../../citations/citation";
+import { LAST_TITLE } from "../../citations/statute-forms";
+import type { CitedSubdivision, DraftCitation } from "../read-draft";
+import type { CitationVerdict } from "../verdict";
+import type { Run } from "../verify-run";
 import {
   CONNECTOR_FOR,
   type CorpusPlace,
@@ -15,8 +17,6 @@ import {
   statuteVerdict,
   subdivisionsUnchecked,
 } from "./statute-verdicts";
-import type { CitationVerdict } from "./verdict";
-import type { Run } from "./verify-run";
 
 export const UNLOCATED_DETAIL =
   "A quotation attributed to this citation could not be located for checking (unbalanced quotation marks, or a quote too long to compare) — the section exists, but the quoted language was NOT verified; check it against the source by hand.";

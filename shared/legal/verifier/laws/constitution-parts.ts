@@ -1,7 +1,7 @@
 /** Finds citations of parts that the Constitution doesn't have, such as "U.S. Const. amend. XXXI". */
-import type { Span } from "../citations/citation";
-import { readPlainly } from "../citations/plain-text";
-import type { CitationVerdict } from "./verdict";
+import type { Span } from "../../citations/citation";
+import { readPlainly } from "../../citations/plain-text";
+import type { CitationVerdict } from "../verdict";
 
 export type MissingPart = Span & { raw: string; detail: string };
 

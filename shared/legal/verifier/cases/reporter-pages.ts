@@ -1,7 +1,7 @@
 /** What a reporter can hold: whose decisions it prints, and whether a case is known at another of its pages. */
-import { isShortFor } from "../citations/caption-words";
-import { stateOfCourt } from "../citations/court-and-year";
-import { normalCitation } from "../citations/normal-citation";
+import { isShortFor } from "../../citations/caption-words";
+import { stateOfCourt } from "../../citations/court-and-year";
+import { normalCitation } from "../../citations/normal-citation";
 
 /** Only the first four volumes of its reports hold decisions of other courts. */
 const SUPREME_COURT_REPORTS = /^(?!0*[1-4] U)\d+ (?:U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.(?: ?2d)?) \d/;

@@ -1,8 +1,8 @@
 /** Judges quotations that no citation answers for: by the Constitution, whose words are known here, or not at all. */
-import { CONSTITUTION } from "../tables/constitution";
+import { CONSTITUTION } from "../../tables/constitution";
+import { shownQuote } from "../laws/statute-verdicts";
+import type { CitationVerdict } from "../verdict";
 import type { LooseQuotation } from "./quote-claims";
-import { shownQuote } from "./statute-verdicts";
-import type { CitationVerdict } from "./verdict";
 
 const MOST_SHOWN = 8;
 

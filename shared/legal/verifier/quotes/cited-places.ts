@@ -1,9 +1,9 @@
 /** Where a text cites, and which of its citations "Id." or a bare "§ 1331" means. */
-import { caseNameBefore } from "../citations/case-name-before";
-import type { ParsedCitation, Span } from "../citations/citation";
-import { lastUpTo } from "../citations/plain-text";
-import type { Quotation } from "../quotation-marks";
-import { isDateSensitive } from "./cache-rules";
+import { caseNameBefore } from "../../citations/case-name-before";
+import type { ParsedCitation, Span } from "../../citations/citation";
+import { lastUpTo } from "../../citations/plain-text";
+import type { Quotation } from "../../quotation-marks";
+import { isDateSensitive } from "../cache-rules";
 import { startOfSentence } from "./sentence-bounds";
 
 /** A citation further away has nothing to do with a quotation. */

@@ -1,6 +1,6 @@
 /** Tells by how a sentence is built whose words a quotation gives: those of a section or rule, a case's, or nobody's. */
-import type { ParsedCitation } from "../citations/citation";
-import type { Quotation } from "../quotation-marks";
+import type { ParsedCitation } from "../../citations/citation";
+import type { Quotation } from "../../quotation-marks";
 import { createCitedPlaces, type Place } from "./cited-places";
 import { BEHIND_CHARS, type Nobody, type Owner, readBehind } from "./quote-behind";
 import { readLead } from "./quote-lead";

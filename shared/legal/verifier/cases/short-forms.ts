@@ -1,8 +1,8 @@
 /** Short forms of cases, such as "Twombly, 550 U.S. at 570": which case each means, and those that mean none. */
-import { caseNameBefore } from "../citations/case-name-before";
-import type { ParsedCitation, Span } from "../citations/citation";
-import { servedNameConsistent } from "../citations/served-case-name";
-import { onOneLine } from "./sentence-bounds";
+import { caseNameBefore } from "../../citations/case-name-before";
+import type { ParsedCitation, Span } from "../../citations/citation";
+import { servedNameConsistent } from "../../citations/served-case-name";
+import { onOneLine } from "../quotes/sentence-bounds";
 
 const SHORT_FORM =
   /(?<![\w$]|\d[.,])(\d{1,4}) ((?:[A-Z][A-Za-z\d.'’]{0,14} ?|[2-9](?:d|th) ?){1,4}?),? ?at (?:pp?\. ?)?\*?(\d{1,5})(?:[-–]\d{1,5})?(?!\w)/g;

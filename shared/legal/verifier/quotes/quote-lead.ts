@@ -1,5 +1,5 @@
 /** Whose words a quotation gives by what its sentence says before it: "Section 1331 provides that “…”". */
-import type { Span } from "../citations/citation";
+import type { Span } from "../../citations/citation";
 import { type CitedPlaces, NEAR_CHARS } from "./cited-places";
 import type { Owner } from "./quote-behind";
 import { onOneLine } from "./sentence-bounds";

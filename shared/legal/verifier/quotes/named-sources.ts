@@ -1,5 +1,5 @@
 /** The law that a sentence names as the source of a quotation, where no citation stands that a source could serve. */
-import type { Span } from "../citations/citation";
+import type { Span } from "../../citations/citation";
 import { onOneLine, sentencesBeside, startOfSentence } from "./sentence-bounds";
 import { BARE_REFERENCE, BEHIND, CITATION_ENDS, IS_SUBJECT, OTHER_BEHIND, SAYS_DIRECTLY } from "./source-words";
 

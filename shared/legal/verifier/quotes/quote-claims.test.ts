@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { parseCitations } from "../citations/parse-citations";
-import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
-import { claimedRecordQuotes } from "../record-quotes/claimed-quotes";
-import { pinpointInText, subdivisionInStatute } from "./pinpoints";
+import { parseCitations } from "../../citations/parse-citations";
+import { needleMatches, normalizeForQuoteMatch } from "../../holds-quotation";
+import { claimedRecordQuotes } from "../../record-quotes/claimed-quotes";
+import { pinpointInText, subdivisionInStatute } from "../laws/pinpoints";
+import { readDraft } from "../read-draft";
 import { readQuoteClaims } from "./quote-claims";
-import { readDraft } from "./read-draft";
 
 const QUOTED = "no person shall operate a vessel while impaired";
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { replaceLearnedRuleForms } from "../citations/known-rule-forms";
-import { parseCitations } from "../citations/parse-citations";
+import { replaceLearnedRuleForms } from "../../citations/known-rule-forms";
+import { parseCitations } from "../../citations/parse-citations";
+import { silentTransport } from "../testing";
+import type { SourceAnswer } from "../transport";
 import { applyLiveRuleForms, ensureLiveRuleForms } from "./live-rule-forms";
-import { silentTransport } from "./testing";
-import type { SourceAnswer } from "./transport";
 
 beforeEach(() => void vi.spyOn(console, "warn").mockImplementation(() => undefined));
 afterEach(() => replaceLearnedRuleForms([]));

@@ -1,6 +1,6 @@
 /** The pages that "Id. at 512" points to, where it surely means the case cited before. */
-import type { ParsedCitation, Span } from "../citations/citation";
-import { lastUpTo } from "../citations/plain-text";
+import type { ParsedCitation, Span } from "../../citations/citation";
+import { lastUpTo } from "../../citations/plain-text";
 
 export type IdPage = Span & { page: number };
 

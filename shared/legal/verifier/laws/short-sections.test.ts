@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseCitations } from "../citations/parse-citations";
+import { parseCitations } from "../../citations/parse-citations";
 import { withShortSections } from "./short-sections";
 
 const REMOVAL = "Removal is due in time, 28 U.S.C. § 1446(b). ";

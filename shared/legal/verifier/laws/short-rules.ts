@@ -1,5 +1,5 @@
 /** Subdivisions of a rule that a text cites in full once, and then as "Rule 12(b)(1)" alone. */
-import type { ParsedCitation } from "../citations/citation";
+import type { ParsedCitation } from "../../citations/citation";
 
 const ALTERNATIVE = "(?:and|or),? (?:alternatively|in the alternative),? ";
 /** Behind a word with a capital the rule is of another set: "Local Rule 7.1(a)", "Superior Court Rule 12(b)". */
