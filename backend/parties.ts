@@ -234,14 +234,7 @@ export const update = mutation({
       ...(websites && { websites: await replaceSites(ctx, party, websites) }),
     });
     if (given.name !== undefined || given.legalName !== undefined || names) await fileNames(ctx, partyId);
-    const [former] = namesOnlyIn([party.name], [named.name]);
-    const removed = namesOnlyIn(allNamesOf(party).slice(1), allNamesOf({ ...named, aliases }));
-    for (const [action, metadata] of [
-      ["party.rename", former !== undefined && { partyName: named.name, former }],
-      ["party.name_removed", removed.length > 0 && { partyName: named.name, removed: removed.join(", ") }],
-    ] as const) {
-      if (metadata) await audit(ctx, { action, organizationId: party.organizationId, partyId, metadata });
-    }
+    await logNames(ctx, party, { ...named, aliases });
     await logContacts(ctx, party);
     if (added.length > 0 && reason?.trim()) {
       const metadata = { partyName: party.name, alias: added.join(", "), roleConflictReason: reason.trim() };
@@ -249,6 +242,22 @@ export const update = mutation({
     }
   },
 });
+
+type Named = Pick<Doc<"parties">, "name" | "legalName" | "aliases">;
+
+/** Tells which name somebody had before, and which other ones were taken off their record. */
+async function logNames(ctx: MutationCtx, party: Doc<"parties">, after: Named): Promise<void> {
+  const { _id: partyId, organizationId } = party;
+  const [former] = namesOnlyIn([party.name], [after.name]);
+  const removed = namesOnlyIn(allNamesOf(party).slice(1), allNamesOf(after)).join(", ");
+  const partyName = after.name;
+  if (former !== undefined) {
+    await audit(ctx, { action: "party.rename", organizationId, partyId, metadata: { partyName, former } });
+  }
+  if (removed) {
+    await audit(ctx, { action: "party.name_removed", organizationId, partyId, metadata: { partyName, removed } });
+  }
+}
 
 /** By its text: a colleague may have taken the former name off the list meanwhile. */
 function withAlias(names: readonly string[], { from, to }: { from: string; to: string }): string[] {

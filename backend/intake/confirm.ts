@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { isBirthDay, isDay } from "../../shared/is-day";
 import { cutText } from "../../shared/text/cut-text";
-import type { Id } from "../_generated/dataModel";
+import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { findSeat, requireUser } from "../access";
 import { areOpposed } from "../lib/conflicts/clashingRoles";
@@ -82,13 +82,9 @@ export const confirm = mutation({
     const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
     // Looked at is not settled: the record needs to say why.
     const seen = new Set<string>(resolution ? conflictAcknowledged : []);
-    const unseen = foldHits(hits).filter(({ matchedPartyId, matchedQueryName, roles }) => {
-      const isTheClient =
-        matchedPartyId === client.existingPartyId &&
-        roles.every((role) => role === "client") &&
-        !opponents.includes(matchedQueryName);
-      return !seen.has(matchedPartyId) && !isTheClient;
-    });
+    const unseen = foldHits(hits).filter(
+      (hit) => !seen.has(hit.matchedPartyId) && !isClientItself(hit, client.existingPartyId, opponents),
+    );
     if (unseen.length > 0) return { conflicts: true, parties: unseen };
 
     // Support staff who take a client in for the firm don't become its lawyers.
@@ -113,36 +109,56 @@ export const confirm = mutation({
     const place = { _id: matterId, organizationId };
     await recordMatterState(ctx, place, "draft", "active");
     await putParty(ctx, place, { partyId: clientPartyId, role: "client" });
-    // Somebody named in two roles is one person.
-    const taken = new Map<string, Id<"parties">>();
-    for (const { name, role, designation } of named) {
-      const partyId = taken.get(name.trim()) ?? (await takeOpposingParty(ctx, organizationId, name.trim()));
-      taken.set(name.trim(), partyId);
-      if (partyId === clientPartyId) continue;
-      await putParty(ctx, place, { partyId, role, designation: designation?.trim() || undefined });
-    }
+    await putOthers(ctx, place, clientPartyId, named);
     const opened = await ctx.db.get(matterId);
     if (!opened) return invalid("This intake was discarded meanwhile.");
     if (leadId) await assignToMatter(ctx, opened, { userId: leadId, role: "lead_attorney" });
     if (isOwn && leadId !== user._id) await assignToMatter(ctx, opened, { userId: user._id, role: "second_chair" });
     if (incidentDate) await renewLimitation(ctx, opened, incidentDate);
-    if (note?.trim()) {
-      await ctx.db.insert("memories", {
-        scope: "matter",
-        ownerId: matterId,
-        category: "context",
-        content: note.trim(),
-        state: "active",
-        writtenBy: "person",
-        byGuest: false,
-        authorUserId: user._id,
-      });
-    }
+    if (note?.trim()) await addNote(ctx, matterId, note.trim(), user._id);
     await recordConflictCheck(ctx, { organizationId, matterId, names: checked, hits, resolution, userId: user._id });
     await audit(ctx, { action: "matter.create", matterId, partyId: clientPartyId, metadata: { name: matterName } });
     return { matterId };
   },
 });
+
+/** Whether a check has only found the client's own record, where it stands on no other side. */
+const isClientItself = (
+  { matchedPartyId, matchedQueryName, roles }: ReturnType<typeof foldHits>[number],
+  clientPartyId: Id<"parties"> | undefined,
+  opponents: readonly string[],
+): boolean =>
+  matchedPartyId === clientPartyId && roles.every((role) => role === "client") && !opponents.includes(matchedQueryName);
+
+type Other = { name: string; role: Doc<"matterParties">["role"]; designation?: string };
+
+async function putOthers(
+  ctx: MutationCtx,
+  place: Pick<Doc<"projects">, "_id" | "organizationId">,
+  clientPartyId: Id<"parties">,
+  others: readonly Other[],
+): Promise<void> {
+  // Somebody named in two roles is one person.
+  const taken = new Map<string, Id<"parties">>();
+  for (const { name, role, designation } of others) {
+    const partyId = taken.get(name.trim()) ?? (await takeOpposingParty(ctx, place.organizationId, name.trim()));
+    taken.set(name.trim(), partyId);
+    if (partyId === clientPartyId) continue;
+    await putParty(ctx, place, { partyId, role, designation: designation?.trim() || undefined });
+  }
+}
+
+const addNote = (ctx: MutationCtx, matterId: Id<"projects">, content: string, authorUserId: Id<"users">) =>
+  ctx.db.insert("memories", {
+    scope: "matter",
+    ownerId: matterId,
+    category: "context",
+    content,
+    state: "active",
+    writtenBy: "person",
+    byGuest: false,
+    authorUserId,
+  });
 
 async function takeClient(
   ctx: MutationCtx,
