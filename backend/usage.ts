@@ -61,19 +61,8 @@ export const admit = internalQuery({
     if (!user) return null;
     if (user.accountStatus === "disabled") return { refused: "This account has been disabled.", isOverLimit: false };
 
-    // The names in a call are the caller's own words: a firm pays only for those who may ask Tolvo there.
-    const isOpen = matter && (await matterAccess(ctx, matter, user))?.canAsk === true;
-    const chatId = ctx.db.normalizeId("chats", args.chatId ?? "");
-    const chat = chatId && (await ctx.db.get(chatId));
-    const isOwnChat =
-      chat &&
-      (chat.matterId
-        ? isOpen && chat.matterId === matter._id
-        : chat.ownerId === user._id && (await findSeat(ctx, user, chat.organizationId)) !== null);
-    const organizationId =
-      (isOpen ? matter.organizationId : undefined) ??
-      (isOwnChat ? chat.organizationId : undefined) ??
-      (await workingOrg(ctx, user));
+    const { chat, ...place } = await placeOfCaller(ctx, user, matter, args.chatId);
+    const organizationId = place.organizationId ?? (await workingOrg(ctx, user));
     if (!organizationId) return null;
     if (work.effort === "turbo") {
       const refused = await limitReached(ctx, organizationId, user._id);
@@ -85,13 +74,32 @@ export const admit = internalQuery({
         organizationId,
         userId: user._id,
         ...work,
-        ...(isOpen && { matterId: matter._id }),
-        ...(isOwnChat && { chatId: chat._id, replyId: await runningAnswer(ctx, chat) }),
+        ...(place.matterId && { matterId: place.matterId }),
+        ...(chat && { chatId: chat._id, replyId: await runningAnswer(ctx, chat) }),
         ...(isSupport && { staff: true as const }),
       },
     };
   },
 });
+
+/** The names in a call are the caller's own words: a firm pays only for those who may ask Tolvo there. */
+async function placeOfCaller(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  named: Doc<"projects"> | null,
+  namedChat: string | undefined,
+) {
+  const matter = named && (await matterAccess(ctx, named, user))?.canAsk ? named : undefined;
+  const chatId = ctx.db.normalizeId("chats", namedChat ?? "");
+  const found = chatId && (await ctx.db.get(chatId));
+  const isOwn =
+    found &&
+    (found.matterId
+      ? found.matterId === matter?._id
+      : found.ownerId === user._id && (await findSeat(ctx, user, found.organizationId)) !== null);
+  const chat = isOwn ? found : undefined;
+  return { matterId: matter?._id, chat, organizationId: matter?.organizationId ?? chat?.organizationId };
+}
 
 async function findCaller(
   ctx: QueryCtx,
