@@ -148,29 +148,15 @@ export function createTurnTable({
     const owner = currentOwner();
     const reused = takeReusable(params, owner);
     // Read while the turn waits for its documents, not after.
-    const read = reused && {
-      at: now(),
-      prompt: startReading(reused.prompt.next, reportError),
-      question: startReading(() => questionBefore(chatId, message), reportError),
-    };
+    const news = reused && readNews(reused, chatId, message);
     const left = matterId && startReading(async () => void (await leaveUnjoined(matterId)), reportError);
     const imported = matterId ? await imports.waitForCorpusImports(chatId, matterId, onUpdate, stop) : SETTLED;
     if (left) await awaitPromptRead(left, stop, reportError);
     if (imported.reason === "cancelled" || stop.aborted) return undefined;
 
-    if (reused && read) {
-      const isOld = now() - read.at > PROMPT_READ_MAX_AGE_MS;
-      const prompt = isOld ? startReading(reused.prompt.next, reportError) : read.prompt;
-      const text = await awaitPromptRead(prompt, stop, reportError);
+    if (reused && news) {
+      await bringUpToDate(reused, chatId, news, stop);
       if (stop.aborted) return undefined;
-      if (text !== undefined) {
-        reused.engine.updateSystemPrompt(text);
-        reused.prompt.text = text;
-      }
-      // A colleague has asked in the chat meanwhile, or somebody has started it over.
-      const question = await awaitPromptRead(read.question, stop, reportError, QUESTION_READ_BUDGET_MS);
-      if (stop.aborted) return undefined;
-      if (question !== undefined && !askedLast.get(reused)?.includes(question)) end(chatId, reused);
       // A long wait may have outlived the session.
       if (!reused.abort.signal.aborted) return { session: reused, imported };
     }
@@ -187,6 +173,34 @@ export function createTurnTable({
     }
     sessions.set(chatId, built);
     return { session: built, imported };
+  }
+
+  /** What a session may have missed since its last turn. */
+  const readNews = (session: AgentSession, chatId: string, message: string) => ({
+    at: now(),
+    prompt: startReading(session.prompt.next, reportError),
+    question: startReading(() => questionBefore(chatId, message), reportError),
+  });
+
+  /** Gives the session its present prompt, and ends it where the chat has gone on without it. */
+  async function bringUpToDate(
+    session: AgentSession,
+    chatId: string,
+    news: ReturnType<typeof readNews>,
+    stop: AbortSignal,
+  ): Promise<void> {
+    const isOld = now() - news.at > PROMPT_READ_MAX_AGE_MS;
+    const prompt = isOld ? startReading(session.prompt.next, reportError) : news.prompt;
+    const text = await awaitPromptRead(prompt, stop, reportError);
+    if (stop.aborted) return;
+    if (text !== undefined) {
+      session.engine.updateSystemPrompt(text);
+      session.prompt.text = text;
+    }
+    // A colleague has asked in the chat meanwhile, or somebody has started it over.
+    const question = await awaitPromptRead(news.question, stop, reportError, QUESTION_READ_BUDGET_MS);
+    if (stop.aborted || question === undefined) return;
+    if (!askedLast.get(session)?.includes(question)) end(chatId, session);
   }
 
   async function startTurn(params: AgentStartParams, onUpdate: OnUpdate): Promise<void> {
