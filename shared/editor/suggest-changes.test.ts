@@ -314,3 +314,12 @@ test("lists that only call their common count otherwise are no proposal", () => 
   expect(proposalsOf(doc)).toEqual(["delete paragraph Old", "insert paragraph New"]);
   expect(saysOnceAccepted(doc, paper("clauses", "New"))).toBe(true);
 });
+
+test("a list that gets its clauses counted on below the next heading is no proposal itself", () => {
+  const clauses = { numbered: ["First", "Second"] };
+  const current = docOf(clauses, { heading: "Term" });
+  const after = docOf({ ...clauses, numberedCount: "a" }, { heading: "Term", numbered: ["Third"], numberedCount: "a" });
+  const { doc } = suggestChanges({ current, before: current, after, suggestionId: "v" });
+  expect(proposalsOf(doc)).toEqual(["insert orderedList Third"]);
+  expect(saysOnceAccepted(doc, after)).toBe(true);
+});

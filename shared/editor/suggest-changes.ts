@@ -109,9 +109,13 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
   let end = start;
   /** Removed and added in one place, they are one proposal. */
   let open: string | undefined;
-  for (const { before: old, after: wanted } of pairBlocks(before, after)) {
-    const found = old && places.get(old);
-    const place = found && !wanted?.eq(old) ? withoutOutdated(change, found, start, now) : found;
+  for (const { before: earlier, after: wanted } of pairBlocks(before, after)) {
+    const found = earlier && places.get(earlier);
+    const old = earlier && countedLike(earlier, wanted);
+    if (found && old !== earlier && found.block.type === old?.type) {
+      change.setNodeAttribute(mapped(found.position), "count", wanted?.attrs.count);
+    }
+    const place = found && old && !wanted?.eq(old) ? withoutOutdated(change, found, start, now) : found;
     const isProposed = place?.block.attrs.suggestion === "insert";
     /** Only what is in it has changed. */
     const kept = place && old && wanted?.sameMarkup(old) && place.block.type === old.type ? wanted : undefined;
@@ -143,6 +147,12 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
     if (place) end = place.position + place.block.nodeSize;
   }
 }
+
+/** Nobody has to decide on which lists are counted through: whoever turns a new one down loses nothing by it. */
+const countedLike = (old: Node, wanted: Node | undefined): Node =>
+  wanted?.type === old.type && wanted.attrs.count !== old.attrs.count
+    ? old.type.create({ ...old.attrs, count: wanted.attrs.count }, old.content, old.marks)
+    : old;
 
 type Part = Pick<Place, "position" | "block">;
 
