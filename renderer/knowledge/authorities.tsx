@@ -4,8 +4,8 @@ import { useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { KnowledgeSection, SecondaryButton } from "../kit";
-import type { MatterRecord } from "../platform/matter-record";
-import { isMatterAdmin } from "../platform/matter-rights";
+import type { MatterRecord } from "../platform/matter/matter-record";
+import { isMatterAdmin } from "../platform/matter/matter-rights";
 import { matterTextDraftKey, readDraft } from "../platform/unsent-text";
 import { MatterText } from "./matter-text";
 

@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { PageHead } from "../kit";
-import { mayWork } from "../platform/matter-rights";
-import type { SectionPageProps } from "../platform/matter-view";
+import { mayWork } from "../platform/matter/matter-rights";
+import type { SectionPageProps } from "../platform/matter/matter-view";
 import { MatterKnowledgeAuthorities } from "./authorities";
 import { ConnectionsSection } from "./connections/connections-section";
 import { MatterKnowledgeNotes } from "./notes/notes-section";

@@ -8,10 +8,16 @@ import type { MatterId } from "../chat/turn/use-matter-send";
 import { DropOnMatter } from "../files/uploads/drop-on-matter";
 import { Bones, notify, Spinner, tellFailure, useLasting, useLatest, useShown, WithViewer } from "../kit";
 import { WebCaptureViewer } from "../knowledge/capture/web-capture-viewer";
-import { CorpusLiteProvider } from "../platform/lite-docs";
-import type { MatterRecord } from "../platform/matter-record";
-import { mayAsk } from "../platform/matter-rights";
-import { goChat, goSection, type Section, type SectionPageProps, sectionFromParams } from "../platform/matter-view";
+import { CorpusLiteProvider } from "../platform/matter/lite-docs";
+import type { MatterRecord } from "../platform/matter/matter-record";
+import { mayAsk } from "../platform/matter/matter-rights";
+import {
+  goChat,
+  goSection,
+  type Section,
+  type SectionPageProps,
+  sectionFromParams,
+} from "../platform/matter/matter-view";
 import { usePlatform } from "../platform/platform";
 import { useQuietMoment } from "../platform/typing-pause";
 import { DocumentViewer } from "../viewer/document-viewer";

@@ -2,8 +2,8 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { Notice, SectionErrorBoundary } from "../kit";
 import { useSay } from "../platform/firm";
-import { isGuest } from "../platform/matter-rights";
-import type { Section, SectionPageProps } from "../platform/matter-view";
+import { isGuest } from "../platform/matter/matter-rights";
+import type { Section, SectionPageProps } from "../platform/matter/matter-view";
 import { MatterPage } from "./matter-page";
 import { SECTION_PAGES } from "./sections";
 

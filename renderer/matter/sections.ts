@@ -1,6 +1,6 @@
 /** The pages of a matter, in the order of their tabs, and which of them are closed to guests. */
 import type { ComponentType } from "react";
-import type { Section, SectionPageProps } from "../platform/matter-view";
+import type { Section, SectionPageProps } from "../platform/matter/matter-view";
 import { lazyPart } from "../platform/pages";
 import { ChatsPage } from "./chats/chats-page";
 

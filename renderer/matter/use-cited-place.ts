@@ -2,8 +2,8 @@
 import { useCallback, useEffect, useState } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
 import { useLatest } from "../kit";
-import { sectionFromParams } from "../platform/matter-view";
-import type { OpenDocument } from "../platform/open-document";
+import { sectionFromParams } from "../platform/matter/matter-view";
+import type { OpenDocument } from "../platform/matter/open-document";
 import { usePlatform } from "../platform/platform";
 
 /** Older links name the section by another parameter. */

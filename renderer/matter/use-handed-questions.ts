@@ -10,7 +10,7 @@ import {
   peekPendingAsk,
   setAskReturn,
   setPendingAsk,
-} from "../platform/pending-ask";
+} from "../platform/matter/pending-ask";
 
 const NOT_SENT = "Your question was not sent. Check your connection and try again.";
 

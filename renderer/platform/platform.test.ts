@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "../../shared/editions";
-import { statusWord } from "./matter-record";
-import { isMatterAdmin, mayAsk } from "./matter-rights";
+import { statusWord } from "./matter/matter-record";
+import { isMatterAdmin, mayAsk } from "./matter/matter-rights";
 
 test("each edition has its own words, and borrows the other's for what it lacks", () => {
   const labels = ["civil", "pi", "privacy", "odd"].map((id) => matterTypeLabel("in_house", id));

@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import { useLiveDraft } from "../editor";
 import { errKind, reportCaught, Surround, useEscapeKey, useLatest, useSlidePane, ViewerPane } from "../kit";
-import type { OpenDocument } from "../platform/open-document";
+import type { OpenDocument } from "../platform/matter/open-document";
 import { useFullDebug } from "../platform/use-full-debug";
 import { type DocumentId, isDraft } from "./document-record";
 import { BodyError, BodySkeleton } from "./loading-or-failed";

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { api } from "../../backend/_generated/api";
 import { errKind, isUserFacingBackendError, reportCaught, SecondaryButton, Stamp } from "../kit";
 import { useSay } from "../platform/firm";
-import type { OpenDocument } from "../platform/open-document";
+import type { OpenDocument } from "../platform/matter/open-document";
 import { type DocumentRecord, webHost } from "./document-record";
 
 export function WebStamp({ capture }: { capture: NonNullable<DocumentRecord["webCapture"]> }) {

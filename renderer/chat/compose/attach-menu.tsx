@@ -2,7 +2,7 @@
 import { FileText, Link, type LucideIcon, NotebookPen, Plus, ScrollText } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { MenuSurface, ToolbarIconButton } from "../../kit";
-import { useCorpusLite } from "../../platform/lite-docs";
+import { useCorpusLite } from "../../platform/matter/lite-docs";
 
 export function AttachButton({ matterId, onUploadDocs }: { matterId: string; onUploadDocs: () => void }) {
   const [isOpen, setIsOpen] = useState(false);

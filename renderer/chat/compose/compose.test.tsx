@@ -3,7 +3,7 @@ import { act, renderHook } from "@testing-library/react";
 import { ConvexError } from "convex/values";
 import { useState } from "react";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { consumePendingDeskAsk, setPendingDeskAsk } from "../../platform/pending-ask";
+import { consumePendingDeskAsk, setPendingDeskAsk } from "../../platform/matter/pending-ask";
 import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/unsent-text";
 import { importBannerState } from "./import-banner";
 import { useArrivedQuestion } from "./use-arrived-question";

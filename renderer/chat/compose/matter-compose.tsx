@@ -9,7 +9,7 @@ import {
   useRef,
 } from "react";
 import { focusAtEnd, ModalError, PrimaryButton, SendGlyph, useLatest } from "../../kit";
-import { consumePendingAsk, PENDING_ASK_EVENT } from "../../platform/pending-ask";
+import { consumePendingAsk, PENDING_ASK_EVENT } from "../../platform/matter/pending-ask";
 import type { ChatId } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
 import { useTurns } from "../turn/use-turns";

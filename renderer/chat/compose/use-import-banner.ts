@@ -3,7 +3,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { isActive } from "../../files/uploads";
 import { useUploads } from "../../files/uploads/use-uploads";
 import { reportOnly, tellFailure } from "../../kit";
-import { useCorpusLite } from "../../platform/lite-docs";
+import { useCorpusLite } from "../../platform/matter/lite-docs";
 import { usePlatform } from "../../platform/platform";
 import { type ImportBanner, importBannerState } from "./import-banner";
 import type { LiveChat } from "./use-live-chat";

@@ -6,7 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { useSteady } from "../../kit";
-import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
+import { type LiteDoc, useCorpusLite } from "../../platform/matter/lite-docs";
 import type { DocumentMap } from "../reply/citations";
 
 type MappedDoc = Pick<LiteDoc, "filename" | "createdAt" | "source"> &

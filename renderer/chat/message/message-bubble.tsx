@@ -1,6 +1,6 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
 import { Fragment, memo } from "react";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { GuidedQuestionCard } from "../questions/question-card";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { AuthoritiesList } from "../reply/authority-drawer";

@@ -6,7 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { withoutOwnFolders } from "../../../shared/documents/document-citations";
 import { withWrittenSources } from "../../../shared/looked-up-sources";
 import { errName, isUserFacingBackendError, reportCaught, usePassing } from "../../kit";
-import { useMayWrite } from "../../platform/use-may-write";
+import { useMayWrite } from "../../platform/matter/use-may-write";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
 import { copyRichText, turnHtmlFromDom } from "../reply/copy-rich";
 import type { ChatMessage } from "./message-text";

@@ -6,8 +6,8 @@ import { useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { LinkButton, Spinner } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { Section } from "../../platform/matter-view";
-import type { OpenDocument } from "../../platform/open-document";
+import type { Section } from "../../platform/matter/matter-view";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { StepBlock } from "../turn/turn-state";
 import { summarizeSteps } from "./step-summary";
 

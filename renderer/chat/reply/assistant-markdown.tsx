@@ -4,7 +4,7 @@ import type { Components, ExtraProps } from "react-markdown";
 import { CITE_SCHEME, isAuthorityHref } from "../../../shared/chats/cite-link";
 import { NEXT_STEPS } from "../../../shared/chats/draft-phrases";
 import { type ReadMarkdown, SafeMarkdown, useSteady } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, type CiteNumbers, type ReplyAuthority } from "./contexts";
 import { headingLevels, TOP_LEVEL } from "./markdown-blocks";

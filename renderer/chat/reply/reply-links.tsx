@@ -2,7 +2,7 @@
 import { type ReactNode, useContext } from "react";
 import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../shared/chats/cite-link";
 import { LINK } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { AuthoritiesListContext, AuthorityOpenContext, type CiteNumbers } from "./contexts";
 import type { SourceEntry } from "./source-numbers";
 

@@ -1,5 +1,5 @@
 /** The text of a reply while it is written: it appears steadily, and half-written bold words are bold already. */
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { AssistantMarkdown } from "./assistant-markdown";
 import type { DocumentMap } from "./citations";
 import type { CiteNumbers } from "./contexts";

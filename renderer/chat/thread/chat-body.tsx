@@ -1,8 +1,8 @@
 /** One chat as a column of messages, the newest at the end. Scrolls in whatever box its host gives it. */
 import { memo, type ReactNode, useMemo, useState } from "react";
 import { SecondaryButton } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
-import { clearAskReturn, peekAskReturn } from "../../platform/pending-ask";
+import type { OpenDocument } from "../../platform/matter/open-document";
+import { clearAskReturn, peekAskReturn } from "../../platform/matter/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "../message/message-bubble";
 import { type ChatMessage, hasOpenQuestion } from "../message/message-text";

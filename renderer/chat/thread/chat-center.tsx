@@ -4,8 +4,8 @@ import { type ComponentType, type RefObject, useCallback, useEffect, useRef, use
 import { api as backend } from "../../../backend/_generated/api";
 import { Stamp, tellFailure, useLatest } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { mayAsk } from "../../platform/matter-rights";
-import type { OpenDocument } from "../../platform/open-document";
+import { mayAsk } from "../../platform/matter/matter-rights";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { ComposerDock } from "../compose/dock";
 import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";
 import { TypingLine } from "../compose/who-is-typing";

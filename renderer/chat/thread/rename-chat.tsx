@@ -3,7 +3,7 @@ import { Pencil } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { tellFailure } from "../../kit";
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import type { ChatId } from "../turn/turn-writers";
 import { useRenameChat } from "../turn/use-rename-chat";
 

@@ -9,7 +9,7 @@ import {
   peekPendingAsk,
   setAskReturn,
   setPendingAsk,
-} from "../../platform/pending-ask";
+} from "../../platform/matter/pending-ask";
 import { withoutSent } from "../../platform/unsent-text";
 import { placeLabel } from "./work-place";
 

@@ -28,7 +28,7 @@ import {
   SteadyLabel,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { LibraryUpload } from "./add-files";
 import { DeleteLibraryDocument } from "./delete-document";
 import { useLibraryActions } from "./use-library-actions";

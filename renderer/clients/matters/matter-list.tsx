@@ -13,7 +13,7 @@ import {
   Stamp,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { ObservedStamp } from "../../platform/matters-ledger";
+import { ObservedStamp } from "../../platform/matter/matters-ledger";
 import { LeadSquare } from "../squares";
 import { StarButton } from "../star";
 import { DASH, groupByPractice, type MatterDirectoryRow, type MatterSortKey } from "./matter-rows";

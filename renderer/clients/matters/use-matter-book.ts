@@ -6,7 +6,7 @@ import { runsFirm } from "../../../shared/matters/roles";
 import { swapView, tellFailure } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useKeptQuery } from "../../platform/kept-query";
-import { noteMatterNames } from "../../platform/matter-names";
+import { noteMatterNames } from "../../platform/matter/matter-names";
 import { toRow } from "./matter-rows";
 
 /** The firm's active matters as they are now, as the directory shows them. */

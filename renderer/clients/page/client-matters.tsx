@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { GroupHead } from "../../kit";
 import { partyRoleLabel } from "../../people/party-roles";
-import { type LedgerMatterRow, MattersLedger } from "../../platform/matters-ledger";
+import { type LedgerMatterRow, MattersLedger } from "../../platform/matter/matters-ledger";
 import { usePlatform } from "../../platform/platform";
 
 export type PartyMatter = FunctionReturnType<typeof backend.parties.listMatters>[number];

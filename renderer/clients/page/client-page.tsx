@@ -25,7 +25,7 @@ import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { ChangeRoleModal } from "../../people/party/change-role-modal";
 import { MergeClientModal } from "../../people/party/merge-client-modal";
 import { useEdition } from "../../platform/firm";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { DocumentViewer } from "../../viewer/document-viewer";

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import { CfFileRow, type RowContext } from "./case-file-rows";
 
 vi.mock("../../platform/firm", () => ({ useSay: () => (text: string) => text }));

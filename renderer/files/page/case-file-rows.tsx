@@ -18,7 +18,7 @@ import {
   type Ticks,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import type { FolderNode } from "../folders/folder-tree";
 import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
 import { type Note, needsTitle, statusNote, typeStamp } from "./document-rules";

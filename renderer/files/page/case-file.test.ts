@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import { hasTwin, layOutRows, openCaseFile, searchIn } from "./case-file";
 import { mediaNote, statusNote, typeStamp } from "./document-rules";
 

@@ -6,7 +6,7 @@ import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/documents/being-read";
 import { plainLetters } from "../../../shared/text/plain-letters";
 import { searchRows } from "../../kit/search";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
 import { folderOf } from "./document-rules";
 

@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { isBeingRead } from "../../../shared/documents/being-read";
 import { FileTypeIcon, formatDate, formatSize, Paper, PlainButton, Stamp, type StampTone } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 
 const PAGE = 50;

@@ -15,7 +15,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 
 /** A form that sends what was chosen; a failure leaves it open with the choice in it. */
 function useDialogForm(area: string, onClose: () => void) {

@@ -5,7 +5,7 @@
 import { isBeingRead, RAW_TEXT, STORED_ONLY } from "../../../shared/documents/being-read";
 import { saysNothing } from "../../../shared/file-names";
 import type { StampTone } from "../../kit";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 
 type Facts = Pick<LiteDoc, "status" | "fileType"> & Partial<Pick<LiteDoc, "statusDetail" | "passwordLocked">>;
 

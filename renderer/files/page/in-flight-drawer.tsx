@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Drawer, GroupHead, LongList, PlainButton, Spinner } from "../../kit";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
 import { dismissUpload, isActive, type UploadRow } from "../uploads";
 import { folderOf } from "./document-rules";

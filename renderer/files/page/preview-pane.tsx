@@ -27,7 +27,7 @@ import {
   useFocusBack,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
 import { AgentNoteEditor } from "../ingest/agent-note-editor";
 import { PRIVILEGE_OPTIONS, type PrivilegeFlag } from "../review/privilege-choices";

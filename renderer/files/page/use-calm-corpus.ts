@@ -5,7 +5,7 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { useLatest } from "../../kit";
-import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
+import { type LiteDoc, useCorpusLite } from "../../platform/matter/lite-docs";
 import type { IngestProgressMap } from "../ingest/reading-progress";
 import { useIngestProgress } from "../ingest/use-ingest-progress";
 

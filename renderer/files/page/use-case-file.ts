@@ -4,7 +4,7 @@ import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, MIN_SEARCH_CHARS, reportCaught } from "../../kit";
-import { withNumbers } from "../../platform/numbered-names";
+import { withNumbers } from "../../platform/matter/numbered-names";
 import { summarizeFolders } from "../folders/folder-mapping-rules";
 import { allFolderPaths } from "../folders/folder-tree";
 import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn } from "./case-file";

@@ -19,7 +19,7 @@ import {
   reportCaught,
   Spinner,
 } from "../../kit";
-import { useMayWrite } from "../../platform/use-may-write";
+import { useMayWrite } from "../../platform/matter/use-may-write";
 
 type Upload = FunctionReturnType<typeof backend.fileRequests.listByMatter>["pending"][number];
 

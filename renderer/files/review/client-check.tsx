@@ -3,7 +3,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { isUserFacingBackendError, PrimaryButton, SecondaryButton, tellFailure } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { usePlatform } from "../../platform/platform";
 
 /** Whom the firm represents: every draft warns until somebody has confirmed it. */

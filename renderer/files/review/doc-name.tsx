@@ -1,6 +1,6 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import { FileTypeIcon } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 
 /** A document by its name, which opens it beside the page. */
 export const DocName = (props: { id: Id<"documents">; name: string; onOpenDocument: OpenDocument }) => (

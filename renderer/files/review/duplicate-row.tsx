@@ -1,7 +1,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { ofFirstPress, PlainButton } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { DocName } from "./doc-name";
 import { duplicateFacts, versionFacts } from "./duplicate-rules";
 import { type Decision, useDuplicate } from "./use-duplicate";

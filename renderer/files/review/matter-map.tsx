@@ -10,7 +10,7 @@ import { Paper, PlainButton, Spinner, Stamp } from "../../kit";
 import { AddPartyToMatterModal } from "../../people/add-party/add-party-modal";
 import type { PartyRole } from "../../people/party-roles";
 import { useSay } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { ManyRows } from "./many-rows";
 import { PEOPLE_MEMO_PROMPT, TIMELINE_MEMO_PROMPT } from "./memo-prompts";
 import { proposedSide } from "./proposed-side";

@@ -18,7 +18,7 @@ import {
   SteadyLabel,
 } from "../../kit";
 import { useOwnEdition } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { type Memo, redraftQuestion } from "./earlier-memo";
 import { reviewMemoPrompt } from "./memo-prompts";
 

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { ofFirstPress, PlainButton, ToolSelect, tellFailure } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { DocName } from "./doc-name";
 import { isAuthored, PRIVILEGE_OPTIONS, PROVENANCE_OPTIONS, type Provenance } from "./privilege-choices";
 import { percent } from "./review-rules";

@@ -1,6 +1,6 @@
 /** Which documents the review page counts: those that were received, neither written by Tolvo nor deleted. */
 import { isBeingRead } from "../../../shared/documents/being-read";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 
 export type Listed = { source: string; status: string; filename: string; createdAt: number };
 

@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { useFileDrop, usePastedFiles } from "../../kit";
-import { mayAdd } from "../../platform/matter-rights";
+import { mayAdd } from "../../platform/matter/matter-rights";
 import { useFileSources } from "./use-file-sources";
 
 type DropOnMatterProps = {

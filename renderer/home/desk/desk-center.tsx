@@ -23,8 +23,8 @@ import {
   useLatest,
   WithViewer,
 } from "../../kit";
-import { chatName } from "../../platform/chat-name";
-import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
+import { chatName } from "../../platform/matter/chat-name";
+import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/matter/pending-ask";
 import { blankDraftKey } from "../../platform/unsent-text";
 import { useKeptText } from "../../platform/use-kept-text";
 import { DeskCompose } from "./desk-compose";

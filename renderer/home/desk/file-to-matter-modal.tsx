@@ -27,8 +27,8 @@ import {
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { PartyPicker } from "../../people/party-picker";
-import { chatName } from "../../platform/chat-name";
 import { useEdition } from "../../platform/firm";
+import { chatName } from "../../platform/matter/chat-name";
 import type { DeskChat } from "./research-home";
 
 type FileToMatterProps = {

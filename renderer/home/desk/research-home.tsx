@@ -28,9 +28,9 @@ import {
   SecondaryButton,
   ToolSearch,
 } from "../../kit";
-import { ArchivedChats } from "../../platform/archived-chats";
-import { chatName } from "../../platform/chat-name";
 import { useSay } from "../../platform/firm";
+import { ArchivedChats } from "../../platform/matter/archived-chats";
+import { chatName } from "../../platform/matter/chat-name";
 import { useLocalDay } from "../today/use-local-day";
 import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf } from "./chat-groups";
 

@@ -4,7 +4,7 @@ import { isJunkName } from "../../../shared/file-names";
 import { counted } from "../../../shared/text/counted";
 import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
-import { personalRoutingKey } from "../../platform/pending-ask";
+import { personalRoutingKey } from "../../platform/matter/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { attachedDraftKey, readDraft, storeDraft } from "../../platform/unsent-text";
 import type { DeskAttachment } from "./question-with-files";

@@ -4,7 +4,7 @@
  */
 import { useCallback, useEffect } from "react";
 import { useLatest } from "../../kit";
-import { personalRoutingKey } from "../../platform/pending-ask";
+import { personalRoutingKey } from "../../platform/matter/pending-ask";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/unsent-text";
 import type { DeskAttachment } from "./question-with-files";
 

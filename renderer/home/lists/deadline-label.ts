@@ -1,7 +1,7 @@
 /** How a deadline reads and looks on the user's own calendar. It has a date and a clock time, and no time zone. */
 import { counted } from "../../../shared/text/counted";
 import { calendarDaysUntil, formatCalendarDay } from "../../kit";
-import { EVENT_TYPES } from "../../platform/calendar-events";
+import { EVENT_TYPES } from "../../platform/matter/calendar-events";
 
 export type DeadlineLabel = {
   tag: string;

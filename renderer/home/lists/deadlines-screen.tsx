@@ -14,8 +14,8 @@ import {
   Stamp,
   startOfTodayUtc,
 } from "../../kit";
-import { isDeadline } from "../../platform/calendar-events";
-import { useCloseTask } from "../../platform/closed-task";
+import { isDeadline } from "../../platform/matter/calendar-events";
+import { useCloseTask } from "../../platform/matter/closed-task";
 import { usePlatform } from "../../platform/platform";
 import { placeInMatter } from "../today/day-words";
 import { useLocalDay } from "../today/use-local-day";

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { isUserFacingBackendError, reportError } from "../../kit";
-import { tellClosed } from "../../platform/closed-task";
+import { tellClosed } from "../../platform/matter/closed-task";
 
 /** Ticks a task at once and tells the backend, whose lists then drop it; a refusal takes the tick back and says why. */
 export function useTaskMarks(listed: readonly { id: Id<"tasks">; title: string }[] | undefined) {

@@ -9,7 +9,7 @@ import { messageOf } from "../../../shared/reports";
 import { blockedKindFor, MAX_UPLOAD_BYTES } from "../../../shared/upload-rules";
 import { PARTS, storeFile, type UploadCallers, xhrPut } from "../../files/uploads";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
-import { fetchAllLiteDocs } from "../../platform/lite-docs";
+import { fetchAllLiteDocs } from "../../platform/matter/lite-docs";
 
 const HASH_CHUNK = 100;
 const MAX_REASON = 200;

@@ -14,7 +14,7 @@ import {
   TextAreaField,
   TextField,
 } from "../../kit";
-import { LimitationNote } from "../../platform/limitation-note";
+import { LimitationNote } from "../../platform/matter/limitation-note";
 import { leadOptions } from "../new-client/client-form";
 import { type FileNames, SectionHead, SourceChip } from "./intake-parts";
 import { type NamedPerson, PARTS, partOf, type ReadSource } from "./read-roles";

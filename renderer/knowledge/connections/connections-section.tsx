@@ -11,9 +11,9 @@ import {
   type StampTone,
   SteadyLabel,
 } from "../../kit";
-import type { MatterRecord } from "../../platform/matter-record";
-import { goSection } from "../../platform/matter-view";
-import { MattersLedger } from "../../platform/matters-ledger";
+import type { MatterRecord } from "../../platform/matter/matter-record";
+import { goSection } from "../../platform/matter/matter-view";
+import { MattersLedger } from "../../platform/matter/matters-ledger";
 import { lazyPart } from "../../platform/pages";
 import { usePlatform } from "../../platform/platform";
 import { Line, PoolLine, RowActions } from "./connection-lines";

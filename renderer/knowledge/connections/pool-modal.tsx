@@ -16,8 +16,8 @@ import {
   useModalExit,
 } from "../../kit";
 import { useOwnEdition } from "../../platform/firm";
-import { statusWord } from "../../platform/matter-record";
-import { MATTER_STATUS_TONE, ObservedStamp } from "../../platform/matters-ledger";
+import { statusWord } from "../../platform/matter/matter-record";
+import { MATTER_STATUS_TONE, ObservedStamp } from "../../platform/matter/matters-ledger";
 import type { FirmMatter } from "./related-rows";
 import { type PoolDialogProps, usePoolDialog } from "./use-pool-dialog";
 

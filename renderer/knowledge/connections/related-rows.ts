@@ -5,7 +5,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Say } from "../../../shared/edition-words";
 import { capitalized } from "../../../shared/text/capitalized";
 import { counted } from "../../../shared/text/counted";
-import type { MatterStatus } from "../../platform/matters-ledger";
+import type { MatterStatus } from "../../platform/matter/matters-ledger";
 import { typeLabel } from "./link-types";
 
 export type MatterLink = FunctionReturnType<typeof backend.matterAssociations.listForMatter>[number];

@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { useEdition } from "../../platform/firm";
-import { isGuest, mayWork } from "../../platform/matter-rights";
+import { isGuest, mayWork } from "../../platform/matter/matter-rights";
 import { relatedRows } from "./related-rows";
 
 /** Which pools, links and matters of the same client a matter has, and whether the user may connect it with more. */

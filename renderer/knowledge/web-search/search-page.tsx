@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/text/counted";
 import { EmptyState, Notice, PageHead, Paper, useLatest, useShown } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { SearchDetail } from "./detail/search-detail";
 import { SearchBar } from "./search-bar";

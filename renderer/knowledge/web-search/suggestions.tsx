@@ -4,7 +4,7 @@ import { Search } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { CAPS, FieldNote, GroupHead, LinkButton, Paper, PlainButton, PrimaryButton } from "../../kit";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { useConfirmedSend } from "./confirmed-send";
 import { type Investigation, MAX_ASK, MIN_ASK, SOURCE_STAMP } from "./web-search-words";
 

@@ -4,7 +4,7 @@ import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel } from "../../ki
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { useOlderEntries } from "../../platform/activity/use-older-entries";
 import { useSay } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { useEntryFromAddress } from "../../platform/use-entry-from-address";
 import { MatterPage } from "../matter-page";

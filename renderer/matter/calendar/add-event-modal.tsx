@@ -16,8 +16,8 @@ import {
   useModalExit,
   useShown,
 } from "../../kit";
-import { EVENT_TYPES, type EventType } from "../../platform/calendar-events";
 import { useSay } from "../../platform/firm";
+import { EVENT_TYPES, type EventType } from "../../platform/matter/calendar-events";
 import type { NewEvent } from "./use-matter-events";
 
 const TYPES = EVENT_TYPES.map(({ type, label }) => ({ value: type, label }));

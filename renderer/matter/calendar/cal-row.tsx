@@ -13,7 +13,7 @@ import {
   runAction,
   Stamp,
 } from "../../kit";
-import { type CalendarEvent, closedWord, eventKind, isDeadline, isMissed } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind, isDeadline, isMissed } from "../../platform/matter/calendar-events";
 import { clockOf } from "../../platform/own-days";
 
 const TIME = new Intl.DateTimeFormat("en-US", { hour: "numeric", minute: "2-digit", timeZone: "UTC" });

@@ -2,14 +2,14 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { monthOf } from "../../kit";
-import type { CalendarEvent } from "../../platform/calendar-events";
+import type { CalendarEvent } from "../../platform/matter/calendar-events";
 import { CalRow } from "./cal-row";
 import { CalendarPage } from "./calendar-page";
 import { MonthGrid } from "./month-grid";
 
 const events = vi.hoisted((): CalendarEvent[] => []);
 vi.mock("./use-matter-events", () => ({ useMatterEvents: () => ({ events, add: async () => {} }) }));
-vi.mock("../../platform/use-may-write", () => ({ useMayWrite: () => ({ mayWrite: true }) }));
+vi.mock("../../platform/matter/use-may-write", () => ({ useMayWrite: () => ({ mayWrite: true }) }));
 vi.mock("../../platform/use-entry-from-address", () => ({ useEntryFromAddress: () => undefined }));
 vi.mock("../../platform/firm", () => ({ useSay: () => (text: string) => text }));
 afterEach(cleanup);

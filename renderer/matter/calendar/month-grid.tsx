@@ -15,7 +15,7 @@ import {
   TurnButton,
   WEEKDAYS,
 } from "../../kit";
-import { type CalendarEvent, closedWord, eventKind } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind } from "../../platform/matter/calendar-events";
 
 const CHIPS_A_DAY = 3;
 

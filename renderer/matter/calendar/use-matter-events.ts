@@ -3,8 +3,8 @@ import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { notify } from "../../kit";
-import type { CalendarEvent, EventType } from "../../platform/calendar-events";
-import { useCloseTask } from "../../platform/closed-task";
+import type { CalendarEvent, EventType } from "../../platform/matter/calendar-events";
+import { useCloseTask } from "../../platform/matter/closed-task";
 
 export type NewEvent = { title: string; eventType: EventType; startAt: number; description?: string };
 

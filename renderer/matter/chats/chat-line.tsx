@@ -2,7 +2,7 @@
 import { Ellipsis, Pencil, Star } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import { FileTypeIcon, ListRow, menuPoint, RenameField, RowActions, relativeTime } from "../../kit";
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import { type ChatRow, type ChatSummary, outcome, type Work, workLine } from "./chat-rules";
 
 type ChatLineProps = {

@@ -5,7 +5,7 @@ import type { ChatId } from "../../chat/turn/turn-writers";
 import type { MatterId } from "../../chat/turn/use-matter-send";
 import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import { swapView, tellFailure } from "../../kit";
-import { mayAsk } from "../../platform/matter-rights";
+import { mayAsk } from "../../platform/matter/matter-rights";
 import type { ChatRow } from "./chat-rules";
 
 export type MatterChats = ReturnType<typeof useMatterChats>;

@@ -8,10 +8,10 @@ import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, Lis
 import { PeoplePage } from "../../people/page/people-page";
 import { leadName } from "../../people/page/team-rules";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
-import { type CalendarEvent, isMissed } from "../../platform/calendar-events";
 import { useOwnEdition } from "../../platform/firm";
-import { isGuest } from "../../platform/matter-rights";
-import { goSection, type SectionPageProps } from "../../platform/matter-view";
+import { type CalendarEvent, isMissed } from "../../platform/matter/calendar-events";
+import { isGuest } from "../../platform/matter/matter-rights";
+import { goSection, type SectionPageProps } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/overview-cards";

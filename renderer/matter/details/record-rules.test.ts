@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { CalendarEvent } from "../../platform/calendar-events";
+import type { CalendarEvent } from "../../platform/matter/calendar-events";
 import { limitationOf, openDates, placeLabel } from "./record-rules";
 
 const NOW = new Date(2027, 2, 8, 21).getTime(); // in the evening, when the day is over in UTC for some

@@ -2,7 +2,7 @@
 import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import { counted } from "../../../shared/text/counted";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
-import { type CalendarEvent, isMissed, openLimitation } from "../../platform/calendar-events";
+import { type CalendarEvent, isMissed, openLimitation } from "../../platform/matter/calendar-events";
 
 const NEAR_DAYS = 30;
 

@@ -4,7 +4,7 @@
 import { useMemo } from "react";
 import { CAPS, type ColumnSort, ListHead, LongList, SortHeader } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { COLUMNS, FIGURE } from "./draft-columns";
 import { DraftRow } from "./draft-row";

@@ -5,7 +5,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { fileExtension } from "../../../shared/content-types";
 import { plainLetters } from "../../../shared/text/plain-letters";
-import type { LiteDoc } from "../../platform/lite-docs";
+import type { LiteDoc } from "../../platform/matter/lite-docs";
 import type { DocumentRecord } from "../../viewer/document-record";
 
 export type WorkProductItem = FunctionReturnType<typeof backend.workProduct.list>[number];

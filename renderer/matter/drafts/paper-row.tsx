@@ -4,7 +4,7 @@ import { useRef, useState } from "react";
 import { printedPages } from "../../../shared/documents/printed-pages";
 import { reviewItemText, reviewPlaceLabel } from "../../../shared/documents/review-items";
 import { ContextMenu, FileTypeIcon, formatDate, formatSize, ListRow, RowMenuItem } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { DeleteDocModal } from "./delete-doc-modal";
 import { COLUMNS, CREATED, FIGURE } from "./draft-columns";

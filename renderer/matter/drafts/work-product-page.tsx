@@ -15,9 +15,9 @@ import {
   useFileDrop,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
-import { useSharedWith } from "../../platform/shared-with";
-import { useMayWrite } from "../../platform/use-may-write";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
+import { useSharedWith } from "../../platform/matter/shared-with";
+import { useMayWrite } from "../../platform/matter/use-may-write";
 import { MatterPage } from "../matter-page";
 import { SyncFailureStrip } from "../sync/papers-not-sent";
 import { DraftList } from "./draft-list";

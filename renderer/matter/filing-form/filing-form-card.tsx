@@ -3,7 +3,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Paper, PlainButton, SecondaryButton, tellFailure } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { FilingFormModal } from "./filing-form-modal";
 
 const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: "long" });

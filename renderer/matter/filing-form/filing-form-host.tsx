@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SectionErrorBoundary } from "../../kit";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { useQuietMoment } from "../../platform/typing-pause";
 import { FilingFormModal } from "./filing-form-modal";
 import type { FilingForm } from "./form-view";

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { BaseModal, errKind, PrimaryButton, reportCaught, SecondaryButton, useModalExit } from "../../kit";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { type FilingForm, FormView } from "./form-view";
 
 type FilingFormModalProps = Pick<SectionPageProps, "matterId"> & {

@@ -16,7 +16,7 @@ import {
   useShown,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { goSection } from "../../platform/matter-view";
+import { goSection } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { DeleteChatModal } from "../chats/chat-groups";

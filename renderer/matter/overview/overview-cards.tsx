@@ -6,11 +6,11 @@ import { counted } from "../../../shared/text/counted";
 import { isInCaseFile } from "../../files/page/case-file";
 import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, Stamp, Waits } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { useCorpusLite } from "../../platform/lite-docs";
-import { goSection, type Section, type SectionPageProps } from "../../platform/matter-view";
-import { withNumbers } from "../../platform/numbered-names";
+import { useCorpusLite } from "../../platform/matter/lite-docs";
+import { goSection, type Section, type SectionPageProps } from "../../platform/matter/matter-view";
+import { withNumbers } from "../../platform/matter/numbered-names";
+import { useMayWrite } from "../../platform/matter/use-may-write";
 import { usePlatform } from "../../platform/platform";
-import { useMayWrite } from "../../platform/use-may-write";
 import { isBuildFile } from "../drafts/draft-rules";
 import { lastChanged } from "../drafts/sort-drafts";
 

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Field, PlainButton } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { ClientMove } from "./move-to-client";
 
 /** Whom the matter belongs to, and its move to another client. */

@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Choices, Field, ON_OFF, reportOnly } from "../../kit";
 import { useEdition } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 
 /** Whether the matter may read what its client shares with all matters. */
 export function ClientLibraryField({ matter }: { matter: MatterRecord }) {

@@ -2,7 +2,7 @@ import { useConvex, useMutation } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { ConfirmModal, errName, extractError, notify, Paper, reportCaught, useShown } from "../../kit";
-import { type MatterRecord, statusWord } from "../../platform/matter-record";
+import { type MatterRecord, statusWord } from "../../platform/matter/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
 import { type StillOpen, stillOpen } from "./still-open";

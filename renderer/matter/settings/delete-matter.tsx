@@ -20,7 +20,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { deletedHere } from "../gone-matter";
 import { useClientFile } from "./download-client-file";

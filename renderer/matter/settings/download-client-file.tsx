@@ -6,8 +6,8 @@ import { counted } from "../../../shared/text/counted";
 import { type MissingInFile, useFindUnsavedEdits } from "../../editor";
 import { dayKey, errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { fetchAllLiteDocs } from "../../platform/lite-docs";
-import type { MatterRecord } from "../../platform/matter-record";
+import { fetchAllLiteDocs } from "../../platform/matter/lite-docs";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
 

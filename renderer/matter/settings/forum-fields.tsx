@@ -4,7 +4,7 @@ import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { courtNameFor, courtOptions, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { courtSystemOf, type MatterRecord } from "../../platform/matter-record";
+import { courtSystemOf, type MatterRecord } from "../../platform/matter/matter-record";
 import { LeftField } from "./field-saved-on-leave";
 import { courtNote } from "./forum-rules";
 import type { SaveRecord } from "./use-save-record";

@@ -9,7 +9,7 @@ import { type ConflictHit, MORE_FOUND, nameConflictsFromError } from "../../peop
 import { NameConflicts } from "../../people/conflicts/name-conflicts";
 import { PartyPicker } from "../../people/party-picker";
 import { useSay } from "../../platform/firm";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 
 export function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => void }) {
   const say = useSay();

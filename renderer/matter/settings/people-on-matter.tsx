@@ -4,7 +4,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { GroupHead, PlainButton } from "../../kit";
 import { TEAM_ROLE_LABEL, TEAM_ROLES } from "../../people/team-roles";
 import { useSay } from "../../platform/firm";
-import { goSection } from "../../platform/matter-view";
+import { goSection } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 
 const TEAM_ORDER = ["lead_attorney", ...TEAM_ROLES];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { CalendarEvent } from "../../platform/calendar-events";
+import type { CalendarEvent } from "../../platform/matter/calendar-events";
 import { stillOpen } from "./still-open";
 
 const NOW = new Date(2027, 2, 8, 21).getTime();

@@ -1,10 +1,9 @@
 /** What somebody still has to do on a matter: once its file is closed, no list tells of it. */
-
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { formatCalendarDay } from "../../kit";
-import type { CalendarEvent } from "../../platform/calendar-events";
-import { isMissed } from "../../platform/calendar-events";
+import type { CalendarEvent } from "../../platform/matter/calendar-events";
+import { isMissed } from "../../platform/matter/calendar-events";
 import { openDates } from "../details/record-rules";
 
 type Task = Pick<FunctionReturnType<typeof backend.tasks.listByMatter>[number], "title" | "isTask">;

@@ -5,7 +5,7 @@ import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { describeMutationError, notify, unsavedDuring, useShown } from "../../kit";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 
 export type RecordPatch = Omit<FunctionArgs<typeof backend.projects.update>, "matterId">;
 /** True when the record has it. */

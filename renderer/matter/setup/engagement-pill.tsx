@@ -3,7 +3,7 @@ import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { errKind, extractError, notify, PlainButton, reportCaught, Stamp, type StampTone } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { useDocumentDownload } from "../../viewer/use-document-download";
 import type { EngagementLetter } from "./setup-rules";
 

@@ -14,7 +14,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
-import type { SectionPageProps } from "../../platform/matter-view";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { FEE_OPTIONS, type FeeType, feeOption, hundredths } from "./fee-rules";
 
 type FeeModalProps = Pick<SectionPageProps, "matterId"> & { onClose: () => void };

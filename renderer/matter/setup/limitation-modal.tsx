@@ -15,9 +15,9 @@ import {
   SecondaryButton,
   useModalExit,
 } from "../../kit";
-import { LimitationNote } from "../../platform/limitation-note";
-import type { MatterRecord } from "../../platform/matter-record";
-import { goSection } from "../../platform/matter-view";
+import { LimitationNote } from "../../platform/matter/limitation-note";
+import type { MatterRecord } from "../../platform/matter/matter-record";
+import { goSection } from "../../platform/matter/matter-view";
 import { usePlatform } from "../../platform/platform";
 
 const OTHER_TYPE =

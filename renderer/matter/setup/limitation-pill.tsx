@@ -4,7 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import { calendarDaysUntil, dayKey, errKind, extractError, QuietButton, reportCaught } from "../../kit";
-import type { CalendarEvent } from "../../platform/calendar-events";
+import type { CalendarEvent } from "../../platform/matter/calendar-events";
 import { deadlineTone } from "./setup-rules";
 
 /** The limitation date on the calendar, and whether a lawyer has checked it. */

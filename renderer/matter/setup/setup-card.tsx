@@ -1,10 +1,10 @@
 import { Check } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { LINK, Paper, PlainButton } from "../../kit";
-import { closedWord } from "../../platform/calendar-events";
 import { useEdition } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
-import type { OpenDocument } from "../../platform/open-document";
+import { closedWord } from "../../platform/matter/calendar-events";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { EngagementPill } from "./engagement-pill";
 import { SetFeeArrangementModal } from "./fee-modal";
 import { type FeeArrangement, feeText } from "./fee-rules";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
 import { startOfTodayUtc } from "../../kit";
-import type { CalendarEvent } from "../../platform/calendar-events";
-import type { MatterRecord } from "../../platform/matter-record";
+import type { CalendarEvent } from "../../platform/matter/calendar-events";
+import type { MatterRecord } from "../../platform/matter/matter-record";
 import { type FeeArrangement, feeText, hundredths } from "./fee-rules";
 import { setupProgress } from "./setup-rules";
 

@@ -6,8 +6,8 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
 import { calendarDaysUntil } from "../../kit";
-import { type CalendarEvent, openLimitation } from "../../platform/calendar-events";
-import { hasComputedLimitation, type MatterRecord } from "../../platform/matter-record";
+import { type CalendarEvent, openLimitation } from "../../platform/matter/calendar-events";
+import { hasComputedLimitation, type MatterRecord } from "../../platform/matter/matter-record";
 import type { FeeArrangement } from "./fee-rules";
 
 export type EngagementLetter = NonNullable<FunctionReturnType<typeof backend.engagementLetters.current>>;

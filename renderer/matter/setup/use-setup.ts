@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { tellFailure } from "../../kit";
-import { useCloseTask } from "../../platform/closed-task";
+import { useCloseTask } from "../../platform/matter/closed-task";
 import { limitationState, setupProgress } from "./setup-rules";
 
 /** Reads the client, fee, engagement letter and limitation date of a matter, and which of them are still missing. */

@@ -1,7 +1,7 @@
 /** Keeps the matter's local folder in step with its documents for as long as the matter is shown. */
 import { useConvex } from "convex/react";
 import { useEffect, useRef } from "react";
-import { useAllClientDocsLite, useCorpusLite } from "../../platform/lite-docs";
+import { useAllClientDocsLite, useCorpusLite } from "../../platform/matter/lite-docs";
 import { newCopy, refreshCopy } from "./fill-local-folder";
 
 /** While documents arrive the list changes many times a second, and each pass looks through the whole folder. */

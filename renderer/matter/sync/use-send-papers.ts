@@ -7,7 +7,7 @@ import { useLatest } from "../../kit/held-values";
 import { notify } from "../../kit/passing-notices";
 import { reportError } from "../../kit/report";
 import { useSay } from "../../platform/firm";
-import { useCorpusLite } from "../../platform/lite-docs";
+import { useCorpusLite } from "../../platform/matter/lite-docs";
 import { syncFailures } from "../../platform/sync-failures";
 import { courtFormatOffers } from "../court-fix/offers";
 import { firstReportOfVersion } from "./reported-versions";

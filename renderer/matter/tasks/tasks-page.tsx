@@ -15,11 +15,11 @@ import {
   Stamp,
   startOfLocalDay,
 } from "../../kit";
-import { type Closed, useCloseTask } from "../../platform/closed-task";
 import { useSay } from "../../platform/firm";
-import type { SectionPageProps } from "../../platform/matter-view";
+import { type Closed, useCloseTask } from "../../platform/matter/closed-task";
+import type { SectionPageProps } from "../../platform/matter/matter-view";
+import { useMayWrite } from "../../platform/matter/use-may-write";
 import { dayOf } from "../../platform/own-days";
-import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
 
 type MatterTask = FunctionReturnType<typeof backend.tasks.listByMatter>[number];

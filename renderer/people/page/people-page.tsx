@@ -15,7 +15,7 @@ import {
   Stamp,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import { PersonRow } from "../../platform/person-row";
 import { AddPartyToMatterModal } from "../add-party/add-party-modal";
 import { PartySheet } from "../party/party-sheet";

@@ -17,7 +17,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useEdition } from "../../platform/firm";
-import { isMatterAdmin } from "../../platform/matter-rights";
+import { isMatterAdmin } from "../../platform/matter/matter-rights";
 import { ROLES, type TeamRole } from "../team-roles";
 import { candidatesFor, leadName } from "./team-rules";
 

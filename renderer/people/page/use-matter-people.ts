@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { runsMatter } from "../../../shared/matters/roles";
 import { useEdition } from "../../platform/firm";
-import { isGuest, isMatterAdmin } from "../../platform/matter-rights";
+import { isGuest, isMatterAdmin } from "../../platform/matter/matter-rights";
 import type { TeamRole } from "../team-roles";
 import { groupParties, type PartyOnMatter } from "./people-by-side";
 import { removalText } from "./removal-text";

@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { GroupHead, SecondaryButton, tellFailure } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 
 /** The papers of the matter that name one of its parties, and those that may. */
 export function PartyDocuments(props: {

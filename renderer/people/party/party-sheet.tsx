@@ -17,7 +17,7 @@ import {
   Stamp,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { PartyRecord } from "../directory";
 import { PartyFace } from "../party-face";
 import { partyRoleLabel } from "../party-roles";

@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { useRef } from "react";
 import { api } from "../../../backend/_generated/api";
-import { useMayWrite } from "../../platform/use-may-write";
+import { useMayWrite } from "../../platform/matter/use-may-write";
 import type { DocumentRecord } from "../document-record";
 import { BodySkeleton, WhitePage } from "../loading-or-failed";
 import { useTranscriptText } from "../text/use-document-text";

@@ -4,7 +4,7 @@ import { Fragment, useId, useState } from "react";
 import { MAX_CASES_READ } from "../../../shared/legal/holdings-limit";
 import { counted } from "../../../shared/text/counted";
 import { PlainButton, SteadyLabel } from "../../kit";
-import type { OpenDocument } from "../../platform/open-document";
+import type { OpenDocument } from "../../platform/matter/open-document";
 import type { DocumentId } from "../document-record";
 import { type CitationSummary, holdingRank, quoteRank, RECHECK_TEXT } from "./citation-summary";
 import { CorpusCiteRow, HoldingRow, LegalCiteRow, ProseQuoteRow, RecordCiteRow } from "./cite-rows";

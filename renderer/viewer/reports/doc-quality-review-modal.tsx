@@ -13,7 +13,7 @@ import {
   SteadyLabel,
   useModalExit,
 } from "../../kit";
-import { setPendingAsk } from "../../platform/pending-ask";
+import { setPendingAsk } from "../../platform/matter/pending-ask";
 import type { DocumentId } from "../document-record";
 import { buildAttributionAsk, buildReformatAsk, checkLabels, isSignatureOnly } from "./doc-quality";
 

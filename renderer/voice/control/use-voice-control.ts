@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { useLocation } from "react-router";
 import { notify, useLasting, useLatest } from "../../kit";
 import { ASK_CLOSED_EVENT } from "../../platform/ask-button";
-import { requestNewNote } from "../../platform/note-request";
+import { requestNewNote } from "../../platform/matter/note-request";
 import { usePlatform } from "../../platform/platform";
 import { setMicHeld } from "../audio/microphone-gate";
 import { squelched } from "../audio/when-silenced";

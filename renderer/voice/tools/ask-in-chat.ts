@@ -1,5 +1,5 @@
 /** Asks a question for the voice assistant: opens the chat and has its message box send it; throws if it doesn't. */
-import { consumePendingAsk, peekPendingAsk, setPendingAsk } from "../../platform/pending-ask";
+import { consumePendingAsk, peekPendingAsk, setPendingAsk } from "../../platform/matter/pending-ask";
 import { matterAddress } from "./screen-address";
 import { becomes, pass } from "./wait-until";
 import type { VoiceWorld } from "./world";

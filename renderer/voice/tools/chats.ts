@@ -4,7 +4,7 @@ import { chatTitle } from "../../../shared/chats/chat-title";
 import { cutText } from "../../../shared/text/cut-text";
 import { splitAttachedTail } from "../../chat/message/attached-files";
 import { plainText } from "../../chat/message/message-text";
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";
 import type { Finder } from "./find-client-or-matter";

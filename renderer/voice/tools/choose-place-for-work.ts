@@ -1,7 +1,7 @@
 /** Hands longer work to a chat: of a matter, or of nobody's when no matter fits. The user agrees to the place first. */
 import { cutText } from "../../../shared/text/cut-text";
-import { chatName } from "../../platform/chat-name";
-import { setPendingDeskAsk } from "../../platform/pending-ask";
+import { chatName } from "../../platform/matter/chat-name";
+import { setPendingDeskAsk } from "../../platform/matter/pending-ask";
 import { askVoiceConfirm } from "../confirmation/pending";
 import type { Finder } from "./find-client-or-matter";
 import { launchWork } from "./launch-work";

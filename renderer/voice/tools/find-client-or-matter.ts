@@ -1,5 +1,5 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import { soundAlike } from "../words/compare-heard-names";
 import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere, withoutKind } from "../words/references";
 import { createTies, TIE_HELP } from "./asked-which-one";

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api as backend } from "../../../backend/_generated/api";
 import { place } from "../../../backend/firm.fixture";
-import { consumePendingAsk, peekPendingAsk } from "../../platform/pending-ask";
+import { consumePendingAsk, peekPendingAsk } from "../../platform/matter/pending-ask";
 import { pendingConfirm } from "../confirmation/pending";
 import { openSpokenFirm } from "./spoken-firm.fixture";
 

@@ -2,7 +2,7 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { startOfLocalDay, startOfTodayUtc } from "../../kit";
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import { addDays, clockOf, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
 import { closest, nameOf, rank } from "./best-match";
 import type { Finder } from "./find-client-or-matter";

@@ -1,6 +1,6 @@
 /** Says where the user is, and opens what they name. Opening changes nothing, so it is never asked about. */
 import { api as backend } from "../../../backend/_generated/api";
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import {
   asksForAChat,
   isJustAKind,

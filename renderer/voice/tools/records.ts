@@ -2,7 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { chatName } from "../../platform/chat-name";
+import { chatName } from "../../platform/matter/chat-name";
 import type { VoiceWorld } from "./world";
 
 export type Client = FunctionReturnType<typeof backend.clients.list>[number];

@@ -1,5 +1,5 @@
 /** Which page each spoken name leads to. */
-import type { Section } from "../../platform/matter-view";
+import type { Section } from "../../platform/matter/matter-view";
 
 /** In the order in which they are read out. */
 export const PAGE_BY_SPOKEN_NAME: ReadonlyMap<string, string> = new Map([

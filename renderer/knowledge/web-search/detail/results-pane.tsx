@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { plainText } from "../../../../shared/text/web-text";
 import { LongList, Paper, Spinner, Stamp } from "../../../kit";
-import type { SectionPageProps } from "../../../platform/matter-view";
+import type { SectionPageProps } from "../../../platform/matter/matter-view";
 import { hostMark, shortDate } from "../site-and-date";
 import { type InvestigationQuery, type InvestigationResult, resultStamp } from "../web-search-words";
 import { emptyText, FILTERS, type Filter, isLost, passes } from "./result-filters";

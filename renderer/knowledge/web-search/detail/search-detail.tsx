@@ -14,7 +14,7 @@ import {
   Stamp,
   useLatest,
 } from "../../../kit";
-import type { SectionPageProps } from "../../../platform/matter-view";
+import type { SectionPageProps } from "../../../platform/matter/matter-view";
 import { type Investigation, statusStamp } from "../web-search-words";
 import { QueriesColumn } from "./queries-column";
 import { FILTERS, FIRST_SHOWN, type Filter, tallyOf } from "./result-filters";

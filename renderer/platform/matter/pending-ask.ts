@@ -1,6 +1,6 @@
 /** Questions that other screens hand to a matter's chat, and the way back from the answer. One of each a window. */
-import { errName } from "../kit/errors";
-import { reportCaught } from "../kit/report";
+import { errName } from "../../kit/errors";
+import { reportCaught } from "../../kit/report";
 
 const ASK_KEY = "tolvo:pending-ask";
 const RETURN_KEY = "tolvo:ask-return";

@@ -1,7 +1,7 @@
 /** What the fields of a matter mean on every screen that reads them. */
 import type { FunctionReturnType } from "convex/server";
-import type { api as backend } from "../../backend/_generated/api";
-import { isComputedState, isComputedType } from "../../shared/legal/limitation";
+import type { api as backend } from "../../../backend/_generated/api";
+import { isComputedState, isComputedType } from "../../../shared/legal/limitation";
 
 /** Null stands for a matter that is gone or closed to the user; a query that has not answered gives undefined. */
 export type MatterRecord = NonNullable<FunctionReturnType<typeof backend.projects.get>>;

@@ -1,6 +1,6 @@
 import { useQuery } from "convex/react";
-import { api as backend } from "../../backend/_generated/api";
-import type { Id } from "../../backend/_generated/dataModel";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
 import { mayAdd, mayErase, mayWork } from "./matter-rights";
 
 /** What to offer on a matter's pages and papers; the backend checks each change itself. While it is out, everything is offered. */

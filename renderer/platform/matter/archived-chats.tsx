@@ -1,7 +1,7 @@
 /** The archived chats under a list of chats, folded until somebody looks for one. */
 import { useState } from "react";
-import type { Id } from "../../backend/_generated/dataModel";
-import { ListRow, Paper, PlainButton, Rows, relativeTime } from "../kit";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { ListRow, Paper, PlainButton, Rows, relativeTime } from "../../kit";
 import { chatName } from "./chat-name";
 
 type ChatId = Id<"chats">;

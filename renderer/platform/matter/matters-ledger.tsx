@@ -1,9 +1,9 @@
 /** A table of matters, as a client's page and the links of a matter show them. */
 import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
-import { matterTypeLabel } from "../../shared/editions";
-import { CAPS, ListHead, ListRow, LongList, Paper, RowName, relativeTime, Stamp, type StampTone } from "../kit";
-import { useOwnEdition, useSay } from "./firm";
+import { matterTypeLabel } from "../../../shared/editions";
+import { CAPS, ListHead, ListRow, LongList, Paper, RowName, relativeTime, Stamp, type StampTone } from "../../kit";
+import { useOwnEdition, useSay } from "../firm";
 import { type MatterRecord, statusWord } from "./matter-record";
 
 export type MatterStatus = MatterRecord["status"];

@@ -1,7 +1,7 @@
 /** What a matter's screen shows is kept in its address: a section, a chat, or neither. */
-import type { Id } from "../../backend/_generated/dataModel";
+import type { Id } from "../../../backend/_generated/dataModel";
+import type { WorkspacePlatform } from "../platform";
 import type { OpenDocument } from "./open-document";
-import type { WorkspacePlatform } from "./platform";
 
 const ALL_SECTIONS = [
   ...(["chats", "people", "work-product", "documents", "search", "review"] as const),

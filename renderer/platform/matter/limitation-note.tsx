@@ -1,6 +1,6 @@
 /** What an incident date means for the claim, said while it is entered: when the limitation period ends, or has ended. */
-import { limitationDate } from "../../shared/legal/limitation";
-import { calendarDaysUntil, formatCalendarDay, parseDay } from "../kit";
+import { limitationDate } from "../../../shared/legal/limitation";
+import { calendarDaysUntil, formatCalendarDay, parseDay } from "../../kit";
 
 type LimitationNoteProps = { matter: { matterType?: string; jurisdiction?: string }; incidentDate: string };
 

@@ -1,6 +1,6 @@
 /** What a matter's dates are called and how they look, on every screen that shows them. */
-import type { Doc } from "../../backend/_generated/dataModel";
-import { calendarDaysUntil, type StampTone } from "../kit";
+import type { Doc } from "../../../backend/_generated/dataModel";
+import { calendarDaysUntil, type StampTone } from "../../kit";
 
 export type CalendarEvent = Doc<"matterCalendarEvents">;
 export type EventType = CalendarEvent["eventType"];

@@ -2,7 +2,7 @@
 import { type ConvexReactClient, usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
-import { api as backend } from "../../backend/_generated/api";
+import { api as backend } from "../../../backend/_generated/api";
 
 const DRAIN_PAGE = 150;
 const DRAIN_MAX_PAGES = 1334;

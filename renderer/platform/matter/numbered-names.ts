@@ -1,8 +1,8 @@
 /** What a matter's files are called where several have one name: the screen says the names that the assistant uses. */
 import { useMemo } from "react";
-import { diskKey } from "../../shared/disk-file-names";
-import { baseName } from "../../shared/file-names";
-import { sourceRelPath, uniqueSourceRelPaths } from "../../shared/workspace-paths";
+import { diskKey } from "../../../shared/disk-file-names";
+import { baseName } from "../../../shared/file-names";
+import { sourceRelPath, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { type LiteDoc, useOpenCorpus } from "./lite-docs";
 
 const placeOf = ({ relativePath, filename }: LiteDoc) => diskKey(relativePath?.trim() || filename);

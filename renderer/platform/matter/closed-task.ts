@@ -1,8 +1,8 @@
 /** Marks a task or deadline as done or dismissed, says so, and offers for a moment to take it back. */
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
-import { api as backend } from "../../backend/_generated/api";
-import { notify, tellFailure } from "../kit";
+import { api as backend } from "../../../backend/_generated/api";
+import { notify, tellFailure } from "../../kit";
 
 type Change = FunctionArgs<typeof backend.tasks.setStatus>;
 export type Closed = "done" | "dismissed";
