@@ -1,5 +1,5 @@
 import { useQuery } from "convex/react";
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { useLocation } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -64,7 +64,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
     setText(typed);
     setSelection(undefined);
   };
-  const names = [...matters, ...clients].map(({ name }) => name);
+  const names = useMemo(() => [...matters, ...clients].map(({ name }) => name), [matters, clients]);
   const voice = useAskVoice({ text, setText: type, ask, close: beginExit, byVoice, names });
   const onKey = (press: KeyboardEvent): boolean => {
     if (press.key === "ArrowDown" && items.length > 0) setSelection(Math.min(selection + 1, items.length - 1));

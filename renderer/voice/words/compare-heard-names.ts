@@ -144,17 +144,18 @@ function isEcho(word: string, said: string): boolean {
   );
 }
 
-/**
- * Word for word: "in line" is not "in limine", though half of it is the same. One word alone has to sound the same. Only
- * the blanks may stand elsewhere: "Blue Water" for "Bluewater".
- */
-const isMisheard = (heard: readonly string[], name: readonly string[]): boolean =>
-  heard.length === name.length
-    ? heard.every((word, at) => {
-        const meant = name[at] ?? "";
-        return isHomophone(word, meant) || (name.length > 1 && scoresAtLeast(word, meant, 0.75));
+/** `joined`: without the blanks, which may stand elsewhere: "Blue Water" for "Bluewater". */
+type Words = { words: readonly string[]; joined: string };
+const toWords = (words: readonly string[]): Words => ({ words, joined: words.join("") });
+
+/** Word for word: "in line" is not "in limine", though half of it is the same. One word alone has to sound the same. */
+const isMisheard = (heard: Words, name: Words): boolean =>
+  heard.words.length === name.words.length
+    ? heard.words.every((word, at) => {
+        const meant = name.words[at] ?? "";
+        return isHomophone(word, meant) || (name.words.length > 1 && scoresAtLeast(word, meant, 0.75));
       })
-    : heard.join("") === name.join("");
+    : heard.joined === name.joined;
 
 const isCapital = (words: readonly HeardWord[], at: number): boolean =>
   /^\P{L}*\p{Lu}/u.test(words[at]?.word ?? "") && !/[.!?:]["”’)]*$/.test(words[at - 1]?.word ?? ".");
@@ -168,7 +169,7 @@ const isInLongerName = (words: readonly HeardWord[], from: number, to: number): 
   isCapital(words, from - 1) || isCapital(words, to);
 
 type HeardWord = { gap: string; word: string; isSettled: boolean };
-type Candidate = { name: string; words: readonly string[]; isShort: boolean };
+type Candidate = Words & { name: string; isShort: boolean };
 
 const LEGAL_FORM =
   /[\s,]+(?:l\.?l\.?[cp]|p\.?l\.?l\.?c|inc|incorporated|corp|corporation|co|company|ltd|limited|l\.?p|p\.?[ac]|plc|gmbh)\.?$/i;
@@ -185,18 +186,66 @@ function shortNames(name: string): string[] {
 }
 
 /** Another name on file holds words that sound like these, and are written otherwise: either can be meant. */
-const hasNamesake = (short: readonly string[], onFile: readonly Candidate[]): boolean =>
-  onFile.some(({ words }) =>
+const hasNamesake = (short: Words, onFile: readonly Candidate[]): boolean => {
+  const { length } = short.words;
+  return onFile.some(({ words }) =>
     words.some((_, start) =>
-      [short.length - 1, short.length, short.length + 1].some((length) => {
-        const other = words.slice(start, start + length);
-        return other.length === length && other.join(" ") !== short.join(" ") && isMisheard(other, short);
+      [length - 1, length, length + 1].some((span) => {
+        const other = words.slice(start, start + span);
+        const isSame = other.join(" ") === short.words.join(" ");
+        return other.length === span && !isSame && isMisheard(toWords(other), short);
       }),
     ),
   );
+};
 
 const PUNCTUATION = /[.,;:!?)"'’]*$/;
 const OWNER_AND_PUNCTUATION = /(?:['’]s)?[.,;:!?)"'’]*$/;
+
+/** What some words of a text say, and what stands behind them; nothing where a name was found already. */
+type Said = (Words & { key: string; end: string }) | undefined;
+
+/** Read once, and anew when a name was found: thousands of names are compared with the same few words. */
+function createSpans(words: readonly HeardWord[]) {
+  const known = new Map<RegExp, Said[][]>();
+  return {
+    forget: () => known.clear(),
+    read(ending: RegExp, start: number, span: number): Said {
+      const spans = known.get(ending) ?? [];
+      if (!known.has(ending)) known.set(ending, spans);
+      spans[start] ??= [];
+      const found = spans[start];
+      if (!(span in found)) found[span] = readSaid(words.slice(start, start + span), ending);
+      return found[span];
+    },
+  };
+}
+
+function readSaid(said: readonly HeardWord[], ending: RegExp): Said {
+  if (said.some(({ isSettled }) => isSettled)) return undefined;
+  const spoken = said.map(({ word }) => word).join(" ");
+  const [end = ""] = ending.exec(spoken) ?? [];
+  const heard = nameWords(spoken.slice(0, spoken.length - end.length));
+  return { ...toWords(heard), key: heard.join(" "), end };
+}
+
+type Read = { candidates: readonly Candidate[]; onFile: ReadonlySet<string> };
+const readBefore = new WeakMap<readonly string[], Read>();
+
+/** What can be said of these names, the longest first. The same list comes with each word that is heard. */
+function read(names: readonly string[]): Read {
+  const known = readBefore.get(names);
+  if (known) return known;
+  const whole = new Set(names.map((name) => name.trim()));
+  const short = new Set([...whole].flatMap(shortNames).filter((name) => !whole.has(name)));
+  const candidates = [...whole, ...short]
+    .map((name): Candidate => ({ name, ...toWords(nameWords(name)), isShort: short.has(name) }))
+    .filter(({ words }) => words.length > 1 || (words[0]?.length ?? 0) >= 4)
+    .sort((a, b) => b.words.length - a.words.length);
+  const found = { candidates, onFile: new Set(candidates.map(({ words }) => words.join(" "))) };
+  readBefore.set(names, found);
+  return found;
+}
 
 /** The text with misheard names written as they are on file, as far as somebody says them. */
 export function correctNames(text: string, names: readonly string[], floor = 0.8): string {
@@ -205,31 +254,26 @@ export function correctNames(text: string, names: readonly string[], floor = 0.8
     word,
     isSettled: false,
   }));
-  const whole = new Set(names.map((name) => name.trim()));
-  const short = new Set([...whole].flatMap(shortNames).filter((name) => !whole.has(name)));
-  const candidates = [...whole, ...short]
-    .map((name): Candidate => ({ name, words: nameWords(name), isShort: short.has(name) }))
-    .filter(({ words: own }) => own.length > 1 || (own[0]?.length ?? 0) >= 4)
-    .sort((a, b) => b.words.length - a.words.length);
-  const onFile = new Set(candidates.map(({ words: own }) => own.join(" ")));
-
-  for (const { name, words: own, isShort } of candidates) {
-    const length = own.length;
+  const spans = createSpans(words);
+  const { candidates, onFile } = read(names);
+  for (const candidate of candidates) {
+    const { name, isShort } = candidate;
+    const { length } = candidate.words;
     const ending = /['’]s$/.test(name) ? PUNCTUATION : OWNER_AND_PUNCTUATION;
-    for (const span of [length, length + 1, length - 1].filter((each) => each > 0)) {
-      for (let start = 0; start + span <= words.length; start++) {
-        const said = words.slice(start, start + span);
-        if (said.some(({ isSettled }) => isSettled)) continue;
-        const spoken = said.map(({ word }) => word).join(" ");
-        const [end = ""] = ending.exec(spoken) ?? [];
-        const heard = nameWords(spoken.slice(0, spoken.length - end.length));
+    for (const span of [length, length + 1, length - 1]) {
+      for (let start = 0; span > 0 && start + span <= words.length; start++) {
+        const said = spans.read(ending, start, span);
+        if (!said) continue;
         // Jon Smith stays Jon Smith, although there is a John Smith too.
-        if (onFile.has(heard.join(" "))) for (const word of said) word.isSettled = true;
-        else if (isMisheard(heard, own) && (length > 1 || isNamed(words, start, start + span, name))) {
-          if (similarityOf(heard, own) < floor) continue;
+        if (onFile.has(said.key)) {
+          for (const word of words.slice(start, start + span)) word.isSettled = true;
+          spans.forget();
+        } else if (isMisheard(said, candidate) && (length > 1 || isNamed(words, start, start + span, name))) {
+          if (similarityOf(said.words, candidate.words) < floor) continue;
           if (isShort && length === 1 && isInLongerName(words, start, start + span)) continue;
-          if (isShort && hasNamesake(own, candidates)) continue;
-          words.splice(start, span, { gap: said[0]?.gap ?? "", word: name + end, isSettled: true });
+          if (isShort && hasNamesake(candidate, candidates)) continue;
+          words.splice(start, span, { gap: words[start]?.gap ?? "", word: name + said.end, isSettled: true });
+          spans.forget();
         }
       }
     }
