@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { Editor } from "@tiptap/core";
 import { expect, onTestFinished, test } from "vitest";
+import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
 import { insertTable } from "../shell/commands";
 import { buildClientExtensions } from "../shell/extensions";
 import { plainWords } from "../shell/plain-words";
 
-function open(content: string) {
-  const editor = new Editor({ extensions: buildClientExtensions(), content });
+function open(content: string, page?: CourtPageStyle) {
+  const editor = new Editor({ extensions: buildClientExtensions(undefined, page), content });
   onTestFinished(() => editor.destroy());
   const goTo = (words: string, offset = 0) => {
     editor.state.doc.descendants((node, position) => {
@@ -77,6 +78,24 @@ test("a paper of earlier days is as it was once its edits are undone, and its nu
   expect(copy().querySelector("ol")?.start).toBe(4);
   while (editor.commands.undo()) {}
   expect(editor.state.doc.toJSON()).toEqual(before.toJSON());
+});
+
+test("paragraphs of a court's paper are copied with the numbers that they have there", () => {
+  const margins = { top: 1, right: 1, bottom: 1, left: 1 };
+  const page = { paper: "letter", font: "Arial", sizePt: 12, lineSpacing: 2, singleSpaced: [], margins } as const;
+  const { editor, goTo } = open(`${items("One", "Two")}<h2>Fees</h2>${items("Three", "Four")}`, {
+    ...page,
+    align: "left",
+    pageNumbers: "number",
+  } as unknown as CourtPageStyle);
+  const { from } = goTo("Three").state.selection;
+  editor.commands.setTextSelection({ from, to: goTo("Four", 4).state.selection.to });
+  expect(plainWords(editor)).toBe("3. Three\n4. Four");
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content());
+  expect(dom.querySelector("ol")?.start).toBe(3);
+  goTo("Four", 4);
+  editor.view.pasteHTML(dom.innerHTML);
+  expect(JSON.stringify(docToSections(editor.getJSON() as EditorNode))).not.toMatch(/numbered(?:Start|Count)/);
 });
 
 test("a copied clause is one of the paper's own there, and a list of its own in another paper", () => {

@@ -12,14 +12,18 @@ import { isOwnChange } from "./own-changes";
 /** With its first number, and the one that would follow its last. */
 type Counted = { list: Node; position: number; first: number; next: number };
 
+const COURT = Symbol("all paragraphs");
+
 const isNumbered = (block: Node | null | undefined): block is Node => block?.type.name === "orderedList";
 
-function countedLists(doc: Node): Counted[] {
+/** `isCourt`: a court's paper counts all its paragraphs through. */
+function countedLists(doc: Node, isCourt = false): Counted[] {
   const found: Counted[] = [];
   const due = new Map<unknown, number>();
   doc.forEach((list, position) => {
     if (!isNumbered(list)) return;
-    const { count, start } = list.attrs;
+    const { start } = list.attrs;
+    const count = isCourt ? COURT : list.attrs.count;
     const first = (count && due.get(count)) || Number(start ?? 1);
     const next = first + list.childCount;
     if (count) due.set(count, next);
@@ -28,8 +32,8 @@ function countedLists(doc: Node): Counted[] {
   return found;
 }
 
-export const firstNumberOf = (doc: Node, list: Node): number =>
-  countedLists(doc).find((each) => each.list === list)?.first ?? Number(list.attrs.start ?? 1);
+export const firstNumberOf = (doc: Node, list: Node, isCourt: boolean): number =>
+  countedLists(doc, isCourt).find((each) => each.list === list)?.first ?? Number(list.attrs.start ?? 1);
 
 /** Where the list stood of which this one was the rest. */
 function dividedFrom({ position }: Counted, changes: Mapping, before: Node): number | undefined {
@@ -76,21 +80,22 @@ function withNumbers(doc: Node): DecorationSet {
 
 const withCounts = ({ content, openStart, openEnd }: Slice, change: (list: Node) => Node["attrs"]): Slice => {
   const blocks = content.content.map((block) =>
-    isNumbered(block) && block.attrs.count ? block.type.create(change(block), block.content) : block,
+    isNumbered(block) ? block.type.create(change(block), block.content) : block,
   );
   return new Slice(Fragment.from(blocks), openStart, openEnd);
 };
 
 /** Where a mail or another program takes it up, nobody knows of the list above. */
-function withOwnNumbers(copied: Slice, { state: { doc, selection } }: EditorView, paper: string): Slice {
+function withOwnNumbers(copied: Slice, { state: { doc, selection } }: EditorView, paper: string, isCourt: boolean) {
   const { from, to, $from } = selection;
-  const lists = countedLists(doc).filter(
-    ({ list, position }) => list.attrs.count && position < to && position + list.nodeSize > from,
+  const lists = countedLists(doc, isCourt).filter(
+    ({ list, position }) => position < to && position + list.nodeSize > from,
   );
   return withCounts(copied, ({ attrs }) => {
     const counted = lists.shift();
-    const skipped = counted && counted.position < from ? $from.index(1) : 0;
-    return { ...attrs, start: (counted?.first ?? 1) + skipped, count: `${paper} ${attrs.count}` };
+    if (!counted || !(attrs.count || isCourt)) return attrs;
+    const skipped = counted.position < from ? $from.index(1) : 0;
+    return { ...attrs, start: counted.first + skipped, count: `${paper} ${attrs.count ?? ""}` };
   });
 }
 
@@ -98,15 +103,22 @@ function withOwnNumbers(copied: Slice, { state: { doc, selection } }: EditorView
 const withoutPaper = (pasted: Slice, paper: string): Slice =>
   withCounts(pasted, ({ attrs }) => {
     const name = String(attrs.count);
-    return name.startsWith(`${paper} `) ? { ...attrs, start: 1, count: name.slice(paper.length + 1) } : attrs;
+    return name.startsWith(`${paper} `) ? { ...attrs, start: 1, count: name.slice(paper.length + 1) || null } : attrs;
   });
 
 const key = new PluginKey<DecorationSet>("countedLists");
 
-export const CountedLists = Extension.create({
+export const CountedLists = Extension.create<{ isCourt: boolean }>({
   name: "countedLists",
+  addOptions: () => ({ isCourt: false }),
   addProseMirrorPlugins() {
+    const { isCourt } = this.options;
     const paper = crypto.randomUUID();
+    const copying = {
+      transformCopied: (copied: Slice, view: EditorView) => withOwnNumbers(copied, view, paper, isCourt),
+      transformPasted: (pasted: Slice) => withoutPaper(pasted, paper),
+    };
+    if (isCourt) return [new Plugin({ props: copying })];
     return [
       new Plugin({
         key,
@@ -114,11 +126,7 @@ export const CountedLists = Extension.create({
           init: (_, { doc }) => withNumbers(doc),
           apply: ({ docChanged, doc }, marks) => (docChanged ? withNumbers(doc) : marks),
         },
-        props: {
-          decorations: (state) => key.getState(state),
-          transformCopied: (copied, view) => withOwnNumbers(copied, view, paper),
-          transformPasted: (pasted) => withoutPaper(pasted, paper),
-        },
+        props: { ...copying, decorations: (state) => key.getState(state) },
         appendTransaction: countThrough,
       }),
     ];

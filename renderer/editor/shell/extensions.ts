@@ -84,8 +84,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     LooksOfNewText,
     WordNumbers,
     WordLists,
-    // A court's paper counts all its paragraphs through.
-    ...(page ? [] : [CountedLists]),
+    CountedLists.configure({ isCourt: page !== null }),
     BlockEntry,
     CopyWholeBlocks,
     EraseSparesBlocks,

@@ -1,9 +1,12 @@
 /** What is selected in a paper as plain text, with the numbers of its lists and the columns of its tables. */
 import { type Editor, getTextSerializersFromSchema } from "@tiptap/core";
 import type { ResolvedPos } from "@tiptap/pm/model";
+import { pageOf } from "../blocks/lines";
 import { firstNumberOf } from "../page/counted-lists";
 
-export function plainWords({ state: { doc, schema, selection } }: Editor): string {
+export function plainWords(editor: Editor): string {
+  const { doc, schema, selection } = editor.state;
+  const isCourt = pageOf(editor) !== null;
   const drawn = getTextSerializersFromSchema(schema);
   // Of a table each selected cell is a range of its own.
   const ranges = selection.ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos }));
@@ -19,7 +22,7 @@ export function plainWords({ state: { doc, schema, selection } }: Editor): strin
         if (before) text += gapBetween(before, place);
         before = place;
         // Words out of an item are no item.
-        if (range.from <= pos + 1 && length > node.nodeSize) text += labelAt(place);
+        if (range.from <= pos + 1 && length > node.nodeSize) text += labelAt(place, isCourt);
       }
       if (draw && parent) text += draw({ node, pos, parent, index, range });
       else if (node.isText) text += node.text?.slice(Math.max(range.from - pos, 0), range.to - pos) ?? "";
@@ -46,10 +49,10 @@ function gapBetween(a: ResolvedPos, b: ResolvedPos): string {
 }
 
 /** "2. " before the first words of an item. */
-function labelAt(place: ResolvedPos): string {
+function labelAt(place: ResolvedPos, isCourt: boolean): string {
   const [depth, ...around] = depthsOf(place, LISTS);
   if (depth === undefined || depth !== place.depth - 1 || place.index() > 0) return "";
   const list = place.node(depth);
-  const number = firstNumberOf(place.doc, list) + place.index(depth);
+  const number = firstNumberOf(place.doc, list, isCourt) + place.index(depth);
   return "   ".repeat(around.length) + (list.type.name === "bulletList" ? "• " : `${number}. `);
 }
