@@ -51,17 +51,20 @@ test("the rest of a divided list keeps its numbers, and follows what is added ab
 });
 
 test("a list that somebody begins with the next number goes on with the count, a new one begins at 1", () => {
-  const { goTo, type, numbers } = open(`${items("Pay", "Rent")}<h2>Term</h2><p>a</p><h2>End</h2><p>b</p>`);
+  const { goTo, type, numbers } = open(`${items("Pay", "Rent")}<h2>Term</h2><p>a</p><h2>End</h2><p>b</p><p>c</p>`);
   goTo("a");
   type("3. ");
   goTo("b");
   type("1. ");
-  expect(numbers()).toEqual([1, 3, 1]);
+  // The clauses have had this number already.
+  goTo("c");
+  type("3. ");
+  expect(numbers()).toEqual([1, 3, 1, 3]);
   goTo("Rent", 4).commands.splitListItem("listItem");
-  expect(numbers()).toEqual([1, 4, 1]);
+  expect(numbers()).toEqual([1, 4, 1, 3]);
   // Another list between the clauses is none of them.
   goTo("Term", 4).commands.insertContent(items("x", "y"));
-  expect(numbers()).toEqual([1, 1, 4, 1]);
+  expect(numbers()).toEqual([1, 1, 4, 1, 3]);
 });
 
 test("a paper of earlier days is as it was once its edits are undone, and its numbers are copied as they are seen", () => {

@@ -55,7 +55,9 @@ function countThrough(transactions: readonly Transaction[], before: EditorState,
     const from = dividedFrom(counted, changes, before.doc);
     const holds = ({ position: start, list }: Counted) =>
       from !== undefined && start < from && from < start + list.nodeSize;
-    const head = above.find(holds) ?? (first > 1 ? above.findLast(({ next }) => next === first) : undefined);
+    const isDue = ({ next, list: { attrs } }: Counted, at: number) =>
+      next === first && !(attrs.count && above.slice(at + 1).some(({ list }) => list.attrs.count === attrs.count));
+    const head = above.find(holds) ?? (first > 1 ? above.findLast(isDue) : undefined);
     if (!head) return;
     let name = names.get(head.position);
     if (!name) {
