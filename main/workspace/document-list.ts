@@ -57,7 +57,13 @@ export async function findPaper(matterId: string, path: string) {
 }
 
 export const listJoined: ListJoined = async (matterId) =>
-  (await withBackend((client) => joinedTo(client, matterId))) ?? null;
+  (await withBackend(async (client) => {
+    const [matter, matters] = await Promise.all([
+      client.query(api.projects.get, { matterId }),
+      joinedTo(client, matterId),
+    ]);
+    return { clientId: matter?.clientPartyId, matters };
+  })) ?? null;
 
 const joinedTo = async (client: ConvexHttpClient, matterId: string) =>
   (await client.query(api.relatedMattersAgent.list, { matterId })).map(({ matterId: id, name }) => ({ id, name }));

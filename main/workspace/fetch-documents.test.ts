@@ -34,6 +34,7 @@ const row = (id: string, filename: string, more: Partial<CatalogDocument> = {}):
 });
 
 let feeds: MatterFeeds | null;
+let clientId: string | undefined;
 let downloads: string[];
 let clock: number;
 const reports: string[] = [];
@@ -85,10 +86,10 @@ function setUp() {
     reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
   });
   const leaveUnjoined = createLeaveUnjoined({
+    ...upkeep,
     catalogs: documents.catalogs,
-    listJoined: async () => feeds?.related.map(({ id, name }) => ({ id, name })) ?? null,
+    listJoined: async () => feeds && { clientId, matters: feeds.related.map(({ id, name }) => ({ id, name })) },
     matterRoot: roots.matterWorkspaceRoot,
-    removeCopy: upkeep.removeCopy,
     reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
   });
   return {
@@ -155,6 +156,24 @@ test("of a matter that is joined to this one no longer nothing is left, and noth
   await leaveUnjoined("m1");
   expect(left().sort()).toEqual([`.tolvo/text/${pathOf(estate)}.txt`, pathOf(estate)]);
   expect([(await hydrate(pathOf(roof))).ok, (await hydrate(pathOf(estate))).ok]).toEqual([false, true]);
+});
+
+test("a matter that gets another client keeps nothing from the library of the former one", async () => {
+  const { leaveUnjoined, hydrate, hydrateText, root } = setUp();
+  if (!feeds) throw new Error("Nothing to read.");
+  clientId = "former";
+  feeds.client = [row("terms", "Terms.pdf")];
+  const path = "Client Files/Terms.pdf";
+  const read = async () => {
+    await leaveUnjoined("m1");
+    const [file, text] = [await hydrate(path), await hydrateText(path)];
+    return [file.ok, text, existsSync(join(root, path)), existsSync(join(root, `.tolvo/text/${path}.txt`))];
+  };
+  expect(await read()).toEqual([true, true, true, true]);
+  expect(await read()).toEqual([true, true, true, true]);
+  clientId = "new";
+  feeds.client = [];
+  expect(await read()).toEqual([false, false, false, false]);
 });
 
 test("very many documents keep nobody waiting", async () => {

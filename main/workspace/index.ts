@@ -85,9 +85,8 @@ function make() {
     readFetches: budget.readFetches,
     onFetched: budget.recordAccess,
   });
-  const { removeCopy } = upkeep;
   const { catalogs } = documents;
-  const leaveUnjoined = createLeaveUnjoined({ catalogs, listJoined, matterRoot, removeCopy, reportCaught });
+  const leaveUnjoined = createLeaveUnjoined({ ...upkeep, catalogs, listJoined, matterRoot, reportCaught });
 
   const findOriginals = createOriginals({ documents, matterRoot });
   const textsOf = createMatterTexts({ documents, matterRoot, reportError });

@@ -106,7 +106,10 @@ export function createMirrorUpkeep({
     },
 
     /** Removes copies and texts that belong to no document any more, or to an earlier version of it. */
-    async pruneStaleMirrors(matterId: string): Promise<{ removed: number }> {
+    async pruneStaleMirrors(
+      matterId: string,
+      corpora: readonly (typeof CORPUS_ROOTS)[number][] = CORPUS_ROOTS,
+    ): Promise<{ removed: number }> {
       const catalog = await documents.catalogs.get(matterId, { maxAgeMs: 0 });
       if (!catalog) return { removed: 0 };
       const root = matterRoot(matterId);
@@ -137,7 +140,7 @@ export function createMirrorUpkeep({
           }
         }
       };
-      for (const corpus of CORPUS_ROOTS) {
+      for (const corpus of corpora) {
         const keepsUnknown = catalog.isImporting && corpus !== RELATED_MATTERS_DIR;
         await removeStale(corpus, (path) => path, await presentFiles(matterId), keepsUnknown);
         await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText, isPresentText, keepsUnknown);

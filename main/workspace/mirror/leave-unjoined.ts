@@ -1,49 +1,67 @@
 /**
- * Takes away what was fetched of matters that are joined to this one no longer, or closed to the user by now: the
- * assistant would go on writing it into this one's chats.
+ * Takes away what was fetched of matters that are joined to this one no longer, or closed to the user by now, and of the
+ * library of a client whose matter this was: the assistant would go on writing it into this one's chats.
  */
+import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { foldSegment } from "../../../shared/disk-file-names";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
-import { RELATED_MATTERS_DIR, relatedMatterFolders, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import {
+  CLIENT_FILES_DIR,
+  RELATED_MATTERS_DIR,
+  relatedMatterFolders,
+  TOLVO_TEXT_DIR,
+} from "../../../shared/workspace-paths";
 import type { MatterDocuments } from "../fetch-documents";
 import { walkFiles } from "../files-on-disk";
 import { removeFolderInRoot } from "../safe-paths";
 import type { createMirrorUpkeep } from "./keep-folder-in-step";
 
 const PLACES = [RELATED_MATTERS_DIR, `${TOLVO_TEXT_DIR}/${RELATED_MATTERS_DIR}`];
+const LIBRARY = [CLIENT_FILES_DIR, `${TOLVO_TEXT_DIR}/${CLIENT_FILES_DIR}`];
 
-/** The matters whose documents the user may read along with this one's just now; null when nobody is signed in. */
-export type ListJoined = (matterId: string) => Promise<{ id: string; name: string }[] | null>;
+/**
+ * Whose library the user may read along with the matter's documents just now, and which other matters; null when nobody
+ * is signed in.
+ */
+export type ListJoined = (
+  matterId: string,
+) => Promise<{ clientId: string | undefined; matters: { id: string; name: string }[] } | null>;
 
 export function createLeaveUnjoined({
   catalogs,
   listJoined,
   matterRoot,
   removeCopy,
+  pruneStaleMirrors,
   reportCaught,
 }: Pick<MatterDocuments, "catalogs"> &
-  Pick<ReturnType<typeof createMirrorUpkeep>, "removeCopy"> & {
+  Pick<ReturnType<typeof createMirrorUpkeep>, "removeCopy" | "pruneStaleMirrors"> & {
     listJoined: ListJoined;
     matterRoot: (matterId: string) => string;
     reportCaught: ReportCaught;
   }) {
-  /** Which matters each was joined to when somebody last asked. */
+  /** Whose each matter was, and which others it was joined to, when somebody last asked. */
   const joinedBefore = new Map<string, string>();
 
   return async (matterId: string): Promise<void> => {
     const root = matterRoot(matterId);
     const here = new Set((await Promise.all(PLACES.map((place) => foldersIn(join(root, place))))).flat());
-    if (here.size === 0 && catalogs.ageMs(matterId) === Number.POSITIVE_INFINITY) return;
+    const hasLibrary = LIBRARY.some((place) => existsSync(join(root, place)));
+    if (here.size === 0 && !hasLibrary && catalogs.ageMs(matterId) === Number.POSITIVE_INFINITY) return;
     const joined = await listJoined(matterId);
     if (!joined) return;
-    const ids = joined.map(({ id }) => id).join();
-    // By a list of documents from a minute ago they would be fetched anew.
-    if (joinedBefore.get(matterId) !== ids) catalogs.invalidate(matterId);
+    const { clientId = "", matters } = joined;
+    const ids = [clientId, ...matters.map(({ id }) => id)].join();
+    if (joinedBefore.get(matterId) !== ids) {
+      // By a list of documents from a minute ago they would be fetched anew.
+      catalogs.invalidate(matterId);
+      if (hasLibrary) await pruneStaleMirrors(matterId, [CLIENT_FILES_DIR]);
+    }
     joinedBefore.set(matterId, ids);
 
-    const known = new Set([...relatedMatterFolders(joined).values()].map(foldSegment));
+    const known = new Set([...relatedMatterFolders(matters).values()].map(foldSegment));
     for (const name of here) {
       const folder = `${RELATED_MATTERS_DIR}/${name}`;
       if (known.has(foldSegment(folder))) continue;
