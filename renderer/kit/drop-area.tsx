@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from "react";
 import { LINK } from "./buttons";
 import { captureDrop, type DroppedFiles, NOTHING_DROPPED } from "./dropped-files";
 import { useFileDrop } from "./file-drops";
-import { notify } from "./passing-notices";
+import { notify } from "./layers/passing-notices";
 
 /** A place to drop files on, or to press and choose them. */
 export function DropArea(props: {

@@ -5,8 +5,8 @@
 import { type DragEvent, useEffect, useState } from "react";
 import { takePastedFiles } from "./dropped-files";
 import { useLatest } from "./held-values";
-import { overlayStack } from "./overlay-stack";
-import { notify } from "./passing-notices";
+import { overlayStack } from "./layers/overlay-stack";
+import { notify } from "./layers/passing-notices";
 import { createValueStore } from "./value-store";
 
 type Taker = { take: (data: DataTransfer) => void; isForPage: boolean; dialogs: number };

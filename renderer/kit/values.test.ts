@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { formatPhone, formatPhoneInput } from "./fields/phone";
 import { calendarDaysUntil, formatSize, formatUsdShort, initials, relativeTime } from "./format";
-import { formatPhone, formatPhoneInput } from "./phone";
-import { matchesAllTerms, searchRows } from "./search";
-import { sortByColumn } from "./sort";
-import { placePointerTip, placeTip } from "./tooltips";
+import { placePointerTip, placeTip } from "./layers/tooltips";
+import { matchesAllTerms, searchRows } from "./lists/search";
+import { sortByColumn } from "./lists/sort";
 
 test.each([
   ["Dana Whitfield", "DW"],

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render, renderHook, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { PassingNotices } from "../kit/passing-notices";
+import { PassingNotices } from "../kit/layers/passing-notices";
 import { deletedHere, useLeaveGoneMatter } from "./gone-matter";
 
 const server = vi.hoisted(() => ({ endedSeat: null as object | null, navigate: vi.fn() }));

@@ -5,7 +5,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { runsFirm } from "../../../shared/matters/roles";
 import type { ColumnSort, SortDirection } from "../../kit";
-import { sortByColumn } from "../../kit/sort";
+import { sortByColumn } from "../../kit/lists/sort";
 
 export type ClientRow = FunctionReturnType<typeof backend.clients.list>[number];
 export type ClientSortKey = "name" | "matters" | "lead" | "status" | "activity";

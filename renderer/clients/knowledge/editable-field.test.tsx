@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { ConvexError } from "convex/values";
 import { afterEach, expect, test, vi } from "vitest";
-import { PassingNotices } from "../../kit/passing-notices";
+import { PassingNotices } from "../../kit/layers/passing-notices";
 import { EditableField } from "./editable-field";
 
 afterEach(cleanup);

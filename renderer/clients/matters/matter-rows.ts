@@ -1,7 +1,7 @@
 /** Which matters the list shows (one's own or the firm's, by practice, by name), and how it is sorted and grouped. */
 import { practiceLabelFor } from "../../../shared/editions";
 import { plainLetters } from "../../../shared/text/plain-letters";
-import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
+import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/lists/sort";
 
 export type MatterSortKey = "name" | "practice" | "owner" | "activity";
 

@@ -1,7 +1,7 @@
 /** How a client's page words its type, phone, address and lead attorney, and since when it is a client. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { formatPhone } from "../../kit/phone";
+import { formatPhone } from "../../kit/fields/phone";
 import { displayHost } from "../../knowledge/websites/site-reading";
 import { isClient } from "../../people/directory";
 

@@ -5,7 +5,7 @@
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/documents/being-read";
 import { plainLetters } from "../../../shared/text/plain-letters";
-import { searchRows } from "../../kit/search";
+import { searchRows } from "../../kit/lists/search";
 import type { LiteDoc } from "../../platform/matter/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
 import { folderOf } from "./document-rules";

@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { baseName } from "../../../shared/file-names";
 import { useLatest } from "../../kit/held-values";
-import { notify } from "../../kit/passing-notices";
+import { notify } from "../../kit/layers/passing-notices";
 import { reportError } from "../../kit/report";
 import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/matter/lite-docs";

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
 import { ConvexError } from "convex/values";
 import { afterEach, expect, test, vi } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { PassingNotices } from "../../kit/passing-notices";
+import { PassingNotices } from "../../kit/layers/passing-notices";
 import { MatterNotes } from "./matter-notes";
 
 const update = vi.hoisted(() => vi.fn(async (_change: object): Promise<unknown> => null));

@@ -3,7 +3,7 @@ import { act, cleanup, render, renderHook, screen } from "@testing-library/react
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
 import type { AuthSession, RefreshOutcome } from "../../../bridge/records";
-import { PassingNotices } from "../../kit/passing-notices";
+import { PassingNotices } from "../../kit/layers/passing-notices";
 import { setCaughtReporter } from "../../kit/report";
 import { AuthProvider, SIGNED_OUT, useAuth } from "./auth";
 import { rearmWait, renewalDelay } from "./token-refresh-rules";

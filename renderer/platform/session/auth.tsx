@@ -1,7 +1,7 @@
 /** The sign-in as the window sees it: a mirror of the desktop process's session, with its access token kept fresh. */
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { AuthSession, SessionUser } from "../../../bridge/records";
-import { tellFailure } from "../../kit/passing-notices";
+import { tellFailure } from "../../kit/layers/passing-notices";
 import { reportCaught, reportError } from "../../kit/report";
 import { claimDrafts } from "../unsent-text";
 import { renewalDelay, runRefreshLadder, sleepUntilOnline } from "./token-refresh-rules";

@@ -1,5 +1,5 @@
 /** What a person edits of their profile, laid over what is stored: untouched fields follow the record. */
-import { formatPhone, normalizePhone } from "../../kit/phone";
+import { formatPhone, normalizePhone } from "../../kit/fields/phone";
 
 const TEXTS = [
   "firstName",

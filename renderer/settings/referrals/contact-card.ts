@@ -1,6 +1,6 @@
 /** The card that ends an introduction, as it is edited and as it is mailed. */
 import { escapeXml } from "../../../shared/xml";
-import { normalizePhone } from "../../kit/phone";
+import { normalizePhone } from "../../kit/fields/phone";
 import { firstNameOf } from "./referral-draft";
 import type { MyReferrals } from "./referral-stages";
 

@@ -2,7 +2,7 @@
 import { Editor } from "@tiptap/core";
 import StarterKit from "@tiptap/starter-kit";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
-import { formatPhoneInput } from "../../kit/phone";
+import { formatPhoneInput } from "../../kit/fields/phone";
 import { beginTalk, endTalk } from "../audio/microphone-meter";
 import { playedSound } from "../testing";
 import { startDictation } from "./dictation";
