@@ -1,7 +1,6 @@
 /** `npm start`: sets up what is missing, builds what changed, then hands over to the launcher. */
 import { fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
-import { installOfficePrograms, setUp } from "./set-up.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const args = process.argv.slice(2);
@@ -15,9 +14,10 @@ function begin(hooks, stdio) {
 
 // Node takes as long to begin as everything below, so the programs of this start begin first.
 const programs = {
-  services: begin(["for-built-programs"], ["inherit", "inherit", "inherit", "ipc"]),
   desktop: begin(["for-built-programs", "end-with-parent", "shell/hook"], ["ignore", "inherit", "pipe", "ipc"]),
+  services: begin(["for-built-programs"], ["inherit", "inherit", "inherit", "ipc"]),
 };
+const { installOfficePrograms, setUp } = await import("./set-up.mjs");
 setUp();
 installOfficePrograms();
 const { buildChanged } = await import("./changed-targets.mjs");
