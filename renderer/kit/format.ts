@@ -1,18 +1,17 @@
 /** How dates, times, file sizes, amounts of money and initials are written on every screen. */
 import { DAY_MS } from "../../shared/day-ms";
 
-const inUsEnglish = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat("en-US", options);
-const SHORT_DAY = inUsEnglish({ month: "short", day: "numeric" });
-const SHORT_DATE = inUsEnglish({ month: "short", day: "numeric", year: "numeric" });
-const CALENDAR_DATE = inUsEnglish({ month: "short", day: "numeric", year: "numeric", timeZone: "UTC" });
-const WITH_WEEKDAY = inUsEnglish({
-  weekday: "short",
-  month: "short",
-  day: "numeric",
-  year: "numeric",
-  timeZone: "UTC",
-});
-const IN_FIGURES = inUsEnglish({ month: "numeric", day: "numeric", year: "numeric", timeZone: "UTC" });
+/** Prepared at the first use: to do so for all while the window opens would take nearly as long as the rest of it. */
+function inUsEnglish(options: Intl.DateTimeFormatOptions): (time: number) => string {
+  let format: Intl.DateTimeFormat | undefined;
+  return (time) => {
+    format ??= new Intl.DateTimeFormat("en-US", options);
+    return format.format(time);
+  };
+}
+
+const shortDay = inUsEnglish({ month: "short", day: "numeric" });
+const shortDate = inUsEnglish({ month: "short", day: "numeric", year: "numeric" });
 
 /** Up to two letters for a face without a picture; "?" when no piece of the name begins with a letter. */
 export function initials(name: string): string {
@@ -46,7 +45,7 @@ export function formatUsdShort(cents: number): string {
 }
 
 export const formatDate = (time: number, options: { year?: boolean } = {}): string =>
-  (options.year ? SHORT_DATE : SHORT_DAY).format(time);
+  options.year ? shortDate(time) : shortDay(time);
 
 /** Tells apart what came on one day. */
 export const formatMoment = (time: number): string => `${formatDate(time)} at ${clockStamp(time)}`;
@@ -64,11 +63,17 @@ export function relativeTime(time: number, now = Date.now()): string {
 // A calendar day (a deadline, an all-day event) is stored as the UTC midnight of its date, so that it is the same
 // day everywhere. An ordinary moment is shown in local time.
 
-export const formatCalendarDay = (day: number): string => CALENDAR_DATE.format(day);
+export const formatCalendarDay = inUsEnglish({ month: "short", day: "numeric", year: "numeric", timeZone: "UTC" });
 /** "Fri, Jan 15, 2027", where somebody checks that it is the right day. */
-export const formatWeekday = (day: number): string => WITH_WEEKDAY.format(day);
+export const formatWeekday = inUsEnglish({
+  weekday: "short",
+  month: "short",
+  day: "numeric",
+  year: "numeric",
+  timeZone: "UTC",
+});
 /** "1/15/2027", as most people type it. */
-export const formatInFigures = (day: number): string => IN_FIGURES.format(day);
+export const formatInFigures = inUsEnglish({ month: "numeric", day: "numeric", year: "numeric", timeZone: "UTC" });
 
 /** Today's date, as the calendar knows days. */
 export function startOfTodayUtc(now = Date.now()): number {

@@ -16,12 +16,11 @@ const BLANK = 32;
  * characters that one of them shares with the text.
  */
 export function createFormTree<Form extends Written>(forms: readonly Form[]): FormTree<Form> {
-  const root: Node<Form> = { next: new Map() };
-  // Headings write forms in capitals; a form that is written so by itself comes later and wins.
-  for (const form of forms) plant(root, form.written.toUpperCase(), form);
-  for (const form of forms) plant(root, form.written, form);
+  let root: Node<Form> | undefined;
   return {
     at(text, start) {
+      // Only now, for every start would wait for trees that are first needed when somebody has a text read.
+      root ??= plantAll(forms);
       const found: (FoundForm<Form> & { length: number })[] = [];
       follow(root, text, start, 0, found);
       return found.sort((a, b) => b.length - a.length);
@@ -48,6 +47,14 @@ function isWithinInitials(text: string, at: number): boolean {
   if (text[at + 1] !== ".") return false;
   WITHIN_INITIALS.lastIndex = at;
   return WITHIN_INITIALS.test(text);
+}
+
+function plantAll<Form extends Written>(forms: readonly Form[]): Node<Form> {
+  const root: Node<Form> = { next: new Map() };
+  // Headings write forms in capitals; a form that is written so by itself comes later and wins.
+  for (const form of forms) plant(root, form.written.toUpperCase(), form);
+  for (const form of forms) plant(root, form.written, form);
+  return root;
 }
 
 function plant<Form>(root: Node<Form>, written: string, form: Form): void {
