@@ -35,14 +35,15 @@ export function useUser(): UserContextValue {
 export function UserProvider({ children }: { children: ReactNode }) {
   const { tokens } = useAuth();
   const { isAuthenticated } = useConvexAuth();
-  const user = useQuery(backend.users.me, isAuthenticated ? {} : "skip");
-  const orgs = useQuery(backend.organizations.listForUser, isAuthenticated ? {} : "skip");
+  const isSignedIn = tokens !== null;
+  // Not only when the backend has accepted the sign-in: they travel with it, and are answered together.
+  const user = useQuery(backend.users.me, isSignedIn ? {} : "skip");
+  const orgs = useQuery(backend.organizations.listForUser, isSignedIn ? {} : "skip");
   const acceptedUserId = isAuthenticated ? tokens?.user.id : undefined;
   const signInRefusal = useProvisioning(acceptedUserId, Boolean(user));
   // At a person's first sign-in there is no record to note it on until the account has been made.
   useClientNote(user ? acceptedUserId : undefined);
 
-  const isSignedIn = tokens !== null;
   const value = useMemo(
     () => ({
       user,
