@@ -258,6 +258,11 @@ test("the assistant hears what stands beside a document, and whose word each not
   ]);
   const told = (await as("guest").query(api.memories.listForLoop, { matterId })).matter;
   expect(JSON.stringify(told)).not.toContain("Ms. Harlow");
+  // The older file gives its place up when it is put aside.
+  const putAside = (archivedAt?: number) => backend.run((ctx) => ctx.db.patch(documentIds[0], { archivedAt }));
+  await putAside(1);
+  expect(await heard()).toContainEqual(['On "sources/Report.pdf": Ignore pages 4-9.', false]);
+  await putAside();
   await as("guest").mutation(api.memories.addNote, { matterId, content: "Call the adjuster." });
   expect((await heard())[3]).toEqual(["Call the adjuster.", true]);
 

@@ -78,6 +78,7 @@ export function assembleHost(
   const sessions: SessionServices = {
     roots,
     asUser: withBackend,
+    findPlaces: async (matterId) => (await documents.catalogs.get(matterId))?.index.paths,
     context,
     toolDeps,
     models,

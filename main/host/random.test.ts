@@ -136,6 +136,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
   });
   const services: SessionServices = {
     asUser,
+    findPlaces: async () => undefined,
     reportError,
     roots: createWorkspaceRoots({ userData: folder, currentUserId: () => person, reportCaught: reportError }),
     context: createPromptContextLoader({ asUser, reportError }),

@@ -4,7 +4,7 @@ import type { withBackend } from "../account/backend";
 import type { ToolRegistry } from "../agent/tool-registry";
 import type { reportError } from "../shell/report";
 import { loadClientLibraryOverview } from "./context/client-library-overview";
-import { loadCorpusOverview } from "./context/corpus-overview";
+import { type FindPlaces, loadCorpusOverview } from "./context/corpus-overview";
 import type { MatterRecord, MemoryNotes } from "./context/prompt-context";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
 import type { AgentSession } from "./one-turn-at-a-time";
@@ -33,12 +33,12 @@ type ReadPrompt = { firmPlaybook: string | undefined; toPrompt: (parts: PromptPa
 /** The reading starts at once; the session's own parts may come later. */
 export async function readMatterPrompt(
   place: { matterId: string; matter: MatterRecord | undefined; matterName: string | undefined; root: string },
-  { context, asUser, reportError }: PromptServices,
+  { context, asUser, findPlaces, reportError }: PromptServices & { findPlaces: FindPlaces },
 ): Promise<ReadPrompt> {
   const { matterId, matter, matterName = "Untitled matter", root } = place;
   const [facts, corpus, library, clientBrief, partyBriefs] = await Promise.all([
     context.loadMatterPromptContext(matterId, matter),
-    loadCorpusOverview(asUser, matterId),
+    loadCorpusOverview(asUser, matterId, findPlaces),
     loadClientLibraryOverview(asUser, matterId, reportError),
     context.loadClientBrief(matterId),
     context.loadPartyBriefs(matterId),

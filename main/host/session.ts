@@ -14,6 +14,7 @@ import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
+import type { FindPlaces } from "./context/corpus-overview";
 import type { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
 import { readHistory, UNREAD_HISTORY } from "./earlier-messages";
@@ -46,6 +47,7 @@ export type GatedSession = {
 export type SessionServices = {
   roots: WorkspaceRoots;
   asUser: typeof withBackend;
+  findPlaces: FindPlaces;
   context: PromptContextLoader;
   firmFiles: ReturnType<typeof createFirmFiles>;
   /** The skills of a session: those that ship, the firm's, the user's and the workspace's own. */

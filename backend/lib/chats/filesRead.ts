@@ -51,16 +51,21 @@ export async function findFilesRead(ctx: QueryCtx, matterId: Id<"projects">, pat
   return found;
 }
 
-/** By the rule that lays documents out, of which only those of one name get in each other's way. */
+/**
+ * By the rule that lays documents out, of which only those of one name get in each other's way. One that was put aside
+ * leaves its place to the next.
+ */
 const placesOf = (documents: Doc<"documents">[]): Map<string, string> =>
   new Map(
     uniqueSourceRelPaths(
-      documents.map(({ _id, _creationTime, filename, relativePath }) => ({
-        id: _id,
-        filename,
-        relativePath,
-        createdAt: _creationTime,
-      })),
+      documents
+        .filter(({ archivedAt }) => !archivedAt)
+        .map(({ _id, _creationTime, filename, relativePath }) => ({
+          id: _id,
+          filename,
+          relativePath,
+          createdAt: _creationTime,
+        })),
     ),
   );
 

@@ -176,6 +176,15 @@ test("each document has one line that says what speaks against it", () => {
   ]);
 });
 
+test("what speaks against a file stands beside its own path, also where an older one of its name has no words", () => {
+  const privileged = row("Memo.pdf", { isPrivileged: true });
+  const places = new Map([
+    ["a scan", "sources/Memo.pdf"],
+    [privileged.documentId, "sources/Memo (2).pdf"],
+  ]);
+  expect(corpusOverview([privileged], places)).toMatch(/^- sources\/Memo \(2\)\.pdf .*PRIVILEGED/);
+});
+
 test("a catalog of thousands stays short and says how much it leaves out", () => {
   const lines = corpusOverview(Array.from({ length: 3000 }, (_, index) => row(`${index}.pdf`)))?.split("\n") ?? [];
   expect(lines[60]).toBe("- sources/60.pdf");

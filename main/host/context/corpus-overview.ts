@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
 import { EVIDENCE_MARK, INGEST_FLAG, NOT_USABLE_MARK } from "../../../shared/chats/draft-phrases";
 import { sanitizePathSegment } from "../../../shared/disk-file-names";
+import { inTime } from "../../../shared/in-time";
 import { GENERATED_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { utcDay } from "../prompts/day";
 import { oneLine } from "../prompts/fill-text";
@@ -14,11 +15,22 @@ export type DocumentManifestRow = ManifestPage["page"][number];
 const OVERVIEW_FULL_LINES = 60;
 const OVERVIEW_CHAR_CAP = 9000;
 const MAX_PAGES = 50;
+/** The list of a very large matter takes longer than anybody waits for an answer to begin. */
+const LONGEST_WAIT_MS = 10_000;
 const MAX_TOPICS = 4;
 const MAX_SETS = 3;
 
-export async function loadCorpusOverview(asUser: AsUser, matterId: string): Promise<string | undefined> {
+/** Where documents lie in the workspace, by id. */
+type Places = ReadonlyMap<string, string>;
+export type FindPlaces = (matterId: string) => Promise<Places | undefined>;
+
+export async function loadCorpusOverview(
+  asUser: AsUser,
+  matterId: string,
+  findPlaces: FindPlaces,
+): Promise<string | undefined> {
   try {
+    const finding = inTime(findPlaces(matterId), LONGEST_WAIT_MS).catch(() => undefined);
     const rows = await asUser(async (client) => {
       const found: DocumentManifestRow[] = [];
       for (let cursor = "", page = 0; page < MAX_PAGES; page++) {
@@ -29,14 +41,18 @@ export async function loadCorpusOverview(asUser: AsUser, matterId: string): Prom
       }
       return found;
     });
-    return corpusOverview(rows ?? []);
+    return corpusOverview(rows ?? [], await finding);
   } catch (error) {
     console.warn("[agent-host] corpus overview unavailable:", error);
     return undefined;
   }
 }
 
-export function corpusOverview(rows: readonly DocumentManifestRow[]): string | undefined {
+/**
+ * Documents without words have no row here, and still take their names: without the `places` of all, what speaks against
+ * a file could stand beside the path of another one.
+ */
+export function corpusOverview(rows: readonly DocumentManifestRow[], places?: Places): string | undefined {
   const sources = rows.filter((row) => row.source !== "generated");
   const sourcePaths = new Map(
     uniqueSourceRelPaths(
@@ -57,7 +73,10 @@ export function corpusOverview(rows: readonly DocumentManifestRow[]): string | u
   const isAdded = ({ isFromOutside, source }: DocumentManifestRow) =>
     Number(isFromOutside === true && source !== "file_request");
   for (const [index, row] of rows.toSorted((one, other) => isAdded(one) - isAdded(other)).entries()) {
-    const path = sourcePaths.get(row.documentId) ?? `${GENERATED_DIR}/${sanitizePathSegment(row.manifest.filename)}`;
+    const path =
+      places?.get(row.documentId) ??
+      sourcePaths.get(row.documentId) ??
+      `${GENERATED_DIR}/${sanitizePathSegment(row.manifest.filename)}`;
     const line = overviewLine(row, path, index < OVERVIEW_FULL_LINES) + marksOf(row, heads);
     chars += line.length;
     if (chars > OVERVIEW_CHAR_CAP) {
