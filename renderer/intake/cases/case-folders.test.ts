@@ -11,7 +11,7 @@ import {
   type ImportCandidate,
   type Probed,
 } from "./folder-to-matter";
-import { type Client, proposeRows } from "./proposed-cases";
+import { type Client, newClientGroups, proposeRows } from "./proposed-cases";
 
 test.each([
   ["2021-045 Smith v. Birch Supply", "Smith", "Smith v. Birch Supply"],
@@ -117,6 +117,17 @@ test("the copy of a client's folder brings no second client", () => {
   ]);
   // Nobody else is called Ann.
   expect(casesOf("Ann Old")).toEqual([["new:ann old", "Ann Old - Will"]]);
+});
+
+test("files for a matter that is there bring no new client", () => {
+  const counts = { fileCount: 1, totalBytes: 1, truncated: false, directFileCount: 1, subdirs: [] };
+  const folders = ["Pruitt support mod", "Okafor v. Okafor"].map((name) => ({ name, absPath: `/${name}`, ...counts }));
+  const [known, other] = proposeRows({ folders, looseFiles: 0, capped: false }, "flat", []);
+  if (!known || !other) throw new Error("Each folder is a case.");
+  const matterId = "m" as Id<"projects">;
+  const rows = [{ ...known, targetChoice: { mode: "resync" as const, matterId } }, other];
+  const groups = newClientGroups(rows.map((row) => ({ ...row, include: true })));
+  expect([...groups.values()]).toEqual([{ name: "Okafor", count: 1 }]);
 });
 
 test("top folders vote on whether they are clients or cases", () => {

@@ -158,9 +158,10 @@ export type NewClientGroup = { name: string; count: number };
 /** The clients that the ticked rows bring along, by their keys. */
 export function newClientGroups(rows: readonly ImportRow[]): Map<string, NewClientGroup> {
   const groups = new Map<string, NewClientGroup>();
-  for (const { include, clientChoice, newClientName } of rows) {
+  for (const { include, targetChoice, clientChoice, newClientName } of rows) {
     const key = newKeyIn(clientChoice);
-    if (!include || key === undefined) continue;
+    // A matter that is there already has its client, whatever the folder would make of their name.
+    if (!include || key === undefined || targetChoice.mode !== "create") continue;
     const group = groups.get(key);
     groups.set(key, { name: group?.name ?? newClientName, count: (group?.count ?? 0) + 1 });
   }
