@@ -88,7 +88,10 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
       const look = hasOwnLook(node) || !like ? node.attrs.look : like.node.attrs.look;
       const shell = models.shellFor(node.type.create({ ...node.attrs, look }, node.content), undefined, beside);
       // In a new table no text stands apart, however the paragraphs around it are set.
-      if (!like) shell.properties = setProperties("w:pPr", shell.properties, CLOSE);
+      if (!like) {
+        const indent = shell.properties.includes("<w:numPr>") ? {} : NO_INDENT;
+        shell.properties = setProperties("w:pPr", shell.properties, { ...CLOSE, ...indent });
+      }
       const text = markedText(node.toJSON() as EditorNode);
       const { contents } = writeWords(xml, [], [text], (marks) => models.lookFor(marks, shell.model));
       return models.paragraph(shell, contents[0] ?? "");
@@ -165,10 +168,8 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
   return models;
 }
 
-const CLOSE = {
-  "w:spacing": '<w:spacing w:before="0" w:after="0" w:line="240" w:lineRule="auto"/>',
-  "w:ind": '<w:ind w:left="0" w:right="0" w:firstLine="0"/>',
-};
+const CLOSE = { "w:spacing": '<w:spacing w:before="0" w:after="0" w:line="240" w:lineRule="auto"/>' };
+const NO_INDENT = { "w:ind": '<w:ind w:left="0" w:right="0" w:firstLine="0"/>' };
 
 const STYLES = "word/styles.xml";
 

@@ -252,12 +252,16 @@ test("the text of a new table stands close, however far apart the paragraphs aro
   const { body } = save(
     p(run("Text that is set apart from all the text below it, as letters are."), loose),
     (change) => {
-      const one = paperSchema.node("tableCell", null, paperSchema.node("paragraph", null, text("Rent")));
-      const row = paperSchema.node("tableRow", null, one);
+      const line = (words: string) => paperSchema.node("paragraph", null, text(words));
+      const list = paperSchema.node("bulletList", null, paperSchema.node("listItem", null, line("Item")));
+      const row = paperSchema.node("tableRow", null, paperSchema.node("tableCell", null, [line("Rent"), list]));
       change.insert(change.doc.content.size, paperSchema.node("table", { look: { grid: true } }, row));
     },
   );
-  expect(/<w:tc>(.*)<\/w:tc>/.exec(body)?.[1]).toMatch(/w:after="0".*w:firstLine="0".*Rent/);
+  const [rent, item] = /<w:tc>(.*)<\/w:tc>/.exec(body)?.[1]?.split("</w:p>") ?? [];
+  expect(rent).toMatch(/w:after="0".*w:firstLine="0".*Rent/);
+  // The list has an indent of its own.
+  expect(item).toMatch(/<w:numPr>.*w:after="0"(?!.*w:ind).*Item/);
 });
 
 test("two tables without a line between them stay two", () => {
