@@ -42,12 +42,35 @@ beforeEach(() => {
   };
   vi.stubGlobal("tolvoServices", services);
   const answer = { pages: [""], pageCount: 1, sizeBytes: 900, failures: [] };
-  vi.stubGlobal("fetch", async () => Response.json(answer));
+  vi.stubGlobal("fetch", async (address: string) => {
+    if (address.endsWith("/build-paper")) await whileBuilding?.();
+    return Response.json(answer);
+  });
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
+
+let whileBuilding: (() => Promise<void>) | undefined;
+
+/** Begins to save, and answers what ends it: people go on writing in between. */
+async function beginSave({ as, documentId }: Paper, person: Person): Promise<() => Promise<boolean>> {
+  let end = () => {};
+  let saving: Promise<{ superseded: boolean }> | undefined;
+  await new Promise<void>((isBuilding) => {
+    whileBuilding = () => {
+      whileBuilding = undefined;
+      isBuilding();
+      return new Promise((done) => (end = done));
+    };
+    saving = as(person).action(api.liveDraftsNode.saveVersion, { documentId });
+  });
+  return async () => {
+    end();
+    return !(await saving)?.superseded;
+  };
+}
 
 const caption = { court: ["COURT"], first: { names: ["ANN"], label: "Plaintiff" }, caseLines: ["CASE 1"] };
 const TABLE = { headers: ["Day", "Sum"], rows: [["May 1", "$2"]] };
@@ -172,6 +195,7 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
     const typed: Typed[] = [];
     const forgotten: { pending: PendingSteps; transport: DraftTransport }[] = [];
     let saved = PAPER;
+    let saving: (() => Promise<boolean>) | undefined;
 
     for (let move = 1; move <= MOVES; move++) {
       const index = random.below(2);
@@ -197,9 +221,10 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
           windows[index] = await openWindow(paper, person, move);
         } else window.sync.resume();
       } else if (what === 3) {
-        const ofDocument = { documentId: paper.documentId };
-        if ((await paper.as(person).action(api.liveDraftsNode.saveVersion, ofDocument)).superseded) continue;
-        const state = await paper.as(person).query(api.liveDrafts.forDocument, ofDocument);
+        const endSave = saving;
+        saving = endSave ? undefined : await beginSave(paper, person);
+        if (!(await endSave?.())) continue;
+        const state = await paper.as(person).query(api.liveDrafts.forDocument, { documentId: paper.documentId });
         const version = state?.state === "live" ? state.savedSyncVersion : 0;
         const { doc } = (await loadDocument(window.transport, version)) ?? {};
         if (!doc) continue;
@@ -221,6 +246,7 @@ test("everybody ends with the same text, and no word is lost", { timeout: 2000 *
       }
       windows[index]?.go();
     }
+    await saving?.();
     await settle(windows);
     for (const { pending, transport } of forgotten) await resend(pending, transport);
     await settle(windows);
