@@ -78,7 +78,7 @@ function shortCaseCites(text: string): Piece[] {
 /** "Id. § 12" is from whatever "Id." means. */
 const OTHER_AUTHORITY =
   /(?<!§|\b(?:[Ii]d\.|[Ii]bid\.|supra),?\*? (?:at )?)§|\bR\. ?(?:[A-Z][a-z]{1,10}\. ?){1,3}\d|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
-const DOCUMENT =
+export const DOCUMENT =
   "(?:Agreement|Lease|Sublease|Contract|Policy|Handbook|Manual|Guaranty|Note|Deed|Mortgage|Bylaws|Plan|Trust|Exhibit|Ex\\.)(?: [A-Z\\d]{1,3}(?![\\w.]))?";
 /** A section of a document that lies in the matter, not of a law. "This Agreement" is the paper itself. */
 const OWN_SECTION = new RegExp(

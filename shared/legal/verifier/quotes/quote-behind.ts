@@ -1,7 +1,7 @@
 /** Whose words a quotation gives by what follows it: "“…” 28 U.S.C. § 1331." */
 import { type CitedPlaces, NEAR_CHARS } from "./cited-places";
 import { onOneLine, startOfNote } from "./sentence-bounds";
-import { BARE_REFERENCE, BEHIND, CITATION_ENDS, RECORD_BEHIND } from "./source-words";
+import { BARE_REFERENCE, BEHIND, CITATION_ENDS, DOCUMENT_BEHIND, RECORD_BEHIND } from "./source-words";
 
 export type Owner = {
   owner: number;
@@ -47,7 +47,7 @@ function readFrom(cited: CitedPlaces, end: number): Behind | undefined {
     return { owner: next.owner, isClear: !hasSignal && isAlone, hasSignal };
   }
   const rest = text.slice(at, at + BEHIND_CHARS);
-  if (RECORD_BEHIND.test(rest)) return "record";
+  if (RECORD_BEHIND.test(rest) || DOCUMENT_BEHIND.test(rest)) return "record";
   const id = /^[*_]*(?:Id|Ibid)\b[.*_]*,?(?: ?§+ ?(\d[\w.:–-]*))?/i.exec(rest);
   if (id) {
     const last = cited.lastCited(end);

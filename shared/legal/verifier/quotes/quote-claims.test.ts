@@ -115,8 +115,16 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
   expect([all("spans"), all("unclear")]).toEqual({ "the law's": [1, 0], unclear: [0, 1], "another's": [0, 0] }[whose]);
 });
 
-test.each(["Ruiz Decl. ¶ 5", "Pl.’s Br. at 4", "First Am. Compl. ¶ 12"])("words of %s are no court's", (paper) => {
-  const text = `Foman v. Davis, 371 U.S. 178 (1962), decides this. It is no answer that “${QUOTED}.” ${paper}.`;
+test.each(["Ruiz Decl. ¶ 5", "Pl.’s Br. at 4", "First Am. Compl. ¶ 12", "Cold Storage Services Agreement § 11.3"])(
+  "words of %s are no court's",
+  (paper) => {
+    const text = `Foman v. Davis, 371 U.S. 178 (1962), decides this. It is no answer that “${QUOTED}.” ${paper}.`;
+    expect(readQuoteClaims(text, parseCitations(text)).claims).toMatchObject([{ spans: [], unclear: [] }]);
+  },
+);
+
+test.each(["\t2\nArgument", "\nINTRODUCTION"])("what a table of authorities lists is quoted nowhere: %j", (between) => {
+  const text = `Foman v. Davis, 371 U.S. 178 (1962)${between}\nIt is late. It is said that “${QUOTED}.” So it goes.`;
   expect(readQuoteClaims(text, parseCitations(text)).claims).toMatchObject([{ spans: [], unclear: [] }]);
 });
 

@@ -3,7 +3,9 @@ import { endsSentence } from "../../sentence-ends";
 
 /** Nothing is looked for farther away. */
 export const SENTENCE_CHARS = 300;
-export const PARAGRAPH_ENDS = /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n/;
+/** Headings in capitals, and the lines of a table of authorities, end without a full stop. */
+export const PARAGRAPH_ENDS =
+  /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n|\n[^\p{Ll}\n]*\p{Lu}{3}[^\p{Ll}\n]*\n|\t[\divxl, ]*\r?\n/u;
 
 const MOST_LINES = 100;
 

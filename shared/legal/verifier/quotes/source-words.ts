@@ -1,4 +1,5 @@
 /** The wordings by which a sentence says whose words it quotes, such as "provides:" or "in relevant part reads". */
+import { DOCUMENT } from "../../record-quotes/source-marks";
 
 /** Closing marks, an opening parenthesis, and a signal. */
 export const BEHIND =
@@ -8,6 +9,10 @@ export const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
 /** "Tr. 12", "ECF No. 7", and with a name "Ruiz Decl. Ex. A § 6.3", "Dale Dep. 42:7", "Pl.’s Br. at 4". */
 export const RECORD_BEHIND =
   /^(?:\[|(?:\d{1,2} )?(?:CR|RR|CT|RT|CP|RP|VRP|JA|NYSCEF)\b|(?:R|Tr|Dep|Ex|Exh|Exhibit|Compl|Answer|Doc|Dkt|ECF|App|Aff|Decl|Hr'g|Deposition|Trial|(?:[A-Z][\w.’'-]* ){1,3}(?:Tr|Dep|Exh?|Compl|Answer|Aff|Decl|Br|Mem|Mot|Opp|Resp))\b\.? ?(?:Tr\.|Dep\.|No\.|Exh?\.|at|¶+|[A-Z]\b|\d)|(?:Brief for|(?:Reply )?Br\.|Pet\.|Mot\.|Opp\.|Mem\.|App\. to|S\. Rep\.|H\. ?R\. Rep\.) |\d{1,3} (?:[A-Z][\w.’'-]* (?:& )?){1,5}§)/;
+/** "Cold Chain Services Agreement § 11.3" */
+export const DOCUMENT_BEHIND = new RegExp(
+  String.raw`^(?:[A-Z][\w.’'&-]* ){0,5}${DOCUMENT},?(?: at)? (?:[§¶]|[Ss]ection )`,
+);
 /** "Section 1331", "§ 1331(a)", "Rule 56(a)". */
 export const BARE_REFERENCE = /(§§? ?|\b[Ss]ections? |\b[Rr]ules? )(\d[\w:/–‐‑-]*(?:\.\d[\w–-]*)*)(?:\([\w.]{1,6}\))*/;
 
