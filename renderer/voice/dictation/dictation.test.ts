@@ -8,6 +8,7 @@ import { playedSound } from "../testing";
 import { startDictation } from "./dictation";
 import { createEditableWords } from "./editable-text";
 import { dictationTarget } from "./target";
+import { fitBetween } from "./text-field";
 
 const sound = playedSound();
 const notices: string[] = [];
@@ -151,6 +152,14 @@ test.each([
   field.hear(words, true);
   expect(field.text()).toBe(result);
 });
+
+test.each([
+  ["In August, she", "In any event.", " said nothing.", " in any event"],
+  ["She wrote to", "Brightwater Logistics, Inc.", " and left.", " Brightwater Logistics, Inc."],
+  ["She left.", "In any event.", "", " In any event."],
+])("between %j and its end, %j becomes part of the sentence", (before, heard, after, words) =>
+  expect(fitBetween(before, heard, after)).toBe(words),
+);
 
 test("what was said while the connection opened is heard, also when the key is up by then", async () => {
   const field = await dictate("|");

@@ -1,11 +1,17 @@
 /** Spoken words in a text field: they change while they are heard, and what is typed around them stays as it is. */
 import { endsSentence } from "../../../shared/legal/sentence-ends";
+import { goOnWith } from "../../../shared/text/dictated";
 import { withoutPoints } from "../words/plain-words";
 import type { TextField } from "./target";
 
-/** What is added stands apart from the words around it. */
-export const fitBetween = (before: string, text: string, after: string): string =>
-  (before === "" || /\s$/.test(before) ? "" : " ") + text + (/^[\p{L}\p{N}]/u.test(after) ? " " : "");
+/** What is added stands apart from the words around it, and is a part of their sentence. */
+export function fitBetween(before: string, text: string, after: string): string {
+  const words = goOnWith(before, /^\s*\p{Ll}/u.test(after) && closesSentence(text) ? text.slice(0, -1) : text);
+  return (before === "" || /\s$/.test(before) ? "" : " ") + words + (/^[\p{L}\p{N}]/u.test(after) ? " " : "");
+}
+
+const closesSentence = (text: string): boolean =>
+  text.endsWith(".") && endsSentence(text.slice(text.lastIndexOf(" ") + 1));
 
 export function createFieldWords(field: TextField) {
   /** Meant to be replaced. What is selected only later was reached by a click with the talk keys down. */
@@ -109,10 +115,8 @@ export function createFieldWords(field: TextField) {
 }
 
 /** Whatever is said is written down like a sentence; a name or a date has no point at its end, and nothing is found by one. */
-function asLine(text: string, type: string): string {
-  const lastWord = text.slice(text.lastIndexOf(" ") + 1);
-  return text.endsWith(".") && (type === "search" || endsSentence(lastWord)) ? text.slice(0, -1) : text;
-}
+const asLine = (text: string, type: string): string =>
+  closesSentence(text) || (type === "search" && text.endsWith(".")) ? text.slice(0, -1) : text;
 
 /**
  * How words stand in a field between two texts: a phone field gives a number its form, and puts the caret right, while it

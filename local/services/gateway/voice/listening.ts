@@ -1,6 +1,7 @@
 /**
  * Turns speech into text between two pauses, and decides how long a pause ends a piece and which sounds are no speech.
  */
+import { goOnWith } from "../../../../shared/text/dictated";
 import { wavOf } from "../../../wav";
 import { type SpeechService, writeDown } from "../../texts/speech";
 import { type Ear, PATIENCE_MS, PartnerTrouble } from "./partner";
@@ -79,7 +80,8 @@ async function wordsOf(service: SpeechService, pcm: Buffer): Promise<string> {
   }
 }
 
-const joined = (texts: string[]) => texts.filter(Boolean).join(" ");
+const joined = (texts: string[]) =>
+  texts.filter(Boolean).reduce((said, next) => (said ? `${said} ${goOnWith(said, next)}` : next), "");
 const sizeOf = (pieces: Buffer[]) => pieces.reduce((sum, { length }) => sum + length, 0);
 
 function lastOf(pieces: Buffer[], bytes: number): Buffer[] {

@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { goOnWith } from "./dictated";
+
+test.each([
+  ["The alarm in Bay 6", "At page 47 of her deposition.", "at page 47 of her deposition."],
+  ["on March 4,", "No, sorry, March 14.", "no, sorry, March 14."],
+  ["She never read “the Agreement”", "Because nobody gave it to her.", "because nobody gave it to her."],
+  ["The alarm was off.", "The bay thawed.", "The bay thawed."],
+  ["The claims are:\n", "The first is for breach.", "The first is for breach."],
+  ["", "The bay thawed.", "The bay thawed."],
+  ["This is settled,", "In re Smith.", "In re Smith."],
+  ["I asked", "Whitlock and Will.", "Whitlock and Will."],
+])("after %j, %j is %j", (before, words, expected) => expect(goOnWith(before, words)).toBe(expected));

@@ -1,0 +1,9 @@
+/** Lets dictated words go on with a sentence: whoever writes speech down begins each piece of it with a capital. */
+
+const IS_OPEN = /[\p{L}\p{N},;]["”’)]?[ \t]*$/u;
+/** Words that are no names. "In re Smith" is one. */
+const OPENING =
+  /^(?:an?|after|although|and|are|as|at|because|before|but|by|for|from|had|has|have|he|her|his|how|if|in(?! re\b)|into|is|its?|no|nor|not|of|on|or|our|she|since|so|than|that|the|their|then|there|these|they|this|those|to|under|unless|until|was|we|were|what|when|where|whether|which|while|who|whose|with|without|yes|you|your)(?=[\s,])/i;
+
+export const goOnWith = (before: string, words: string): string =>
+  IS_OPEN.test(before) ? words.replace(OPENING, (word) => word.toLowerCase()) : words;
