@@ -88,9 +88,9 @@ function splitRepeated(items: readonly IntakeItem[]) {
   return { unique, duplicates };
 }
 
-/** As browsers and computers name a second copy: "Order (1).pdf", "Order - Copy.pdf", "Order copy 2.pdf". */
+/** As browsers and computers name a second copy: "Order (1).pdf", "Order - Copy.pdf", "Copy of Order.pdf". */
 const isNamedAsCopy = ({ file }: IntakeItem): boolean =>
-  /(?: \(\d+\)|(?: -)? copy(?: \(?\d+\)?)?)(?:\.[^.]*)?$/i.test(file.name);
+  /^copy (?:\(\d+\) )?of |(?: \(\d+\)|(?: -)? copy(?: \(?\d+\)?)?)(?:\.[^.]*)?$/i.test(file.name);
 
 /** The names under which contents are on file already. What cannot be asked counts as new. */
 export async function namesOnFile(

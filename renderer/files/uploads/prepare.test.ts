@@ -54,6 +54,7 @@ test("a set is sorted out, waits for the user's word, and only then goes up", as
   const { store, deps, given } = setUp({ "hash of old": "Contract.pdf" });
   const items = [
     item("Case/a (1).txt", "one"),
+    item("Case/Copy of a.txt", "one"),
     item("Case/setup.exe", "program"),
     item("Case/~$a.docx", "lock"),
     item("Case/a.txt", "one"),
@@ -66,7 +67,7 @@ test("a set is sorted out, waits for the user's word, and only then goes up", as
   const prep = store.getUploadBatches()[0]?.prep;
   expect(prep && leftOutLines(prep)).toEqual([
     "1 already on file — skipped (identical content)",
-    "1 second copy among these files — skipped (identical content)",
+    "2 second copies among these files — skipped (identical content)",
     "1 program / installer — not supported, will be skipped",
     "1 empty (0-byte) file — will be skipped",
     "1 file couldn't be read from disk",
@@ -74,7 +75,7 @@ test("a set is sorted out, waits for the user's word, and only then goes up", as
   expect(deps.enqueueUploads).not.toHaveBeenCalled();
 
   store.confirmBatch(id);
-  expect(deps.enqueueUploads.mock.calls[0]?.[1]).toEqual([{ ...items[3], contentHash: "hash of one" }]);
+  expect(deps.enqueueUploads.mock.calls[0]?.[1]).toEqual([{ ...items[4], contentHash: "hash of one" }]);
   expect(deps.enqueueNotices.mock.calls[0]?.[1]).toContainEqual({
     filename: "Case/a (1).txt",
     info: "The same as “Case/a.txt” — skipped (identical content).",
