@@ -201,6 +201,9 @@ test.each([
   ["Reply Brief (3).docx", "Reply Brief", 3],
   ["Reply Brief_V12", "Reply Brief", 12],
   ["Level2.docx", "Level2", 1],
+  ["Damages v3 FINAL - corrected.xlsx", "Damages", 3],
+  ["Complaint v2 MK edits.docx", "Complaint", 2],
+  ["Exhibits v2 Part A.pdf", "Exhibits v2 Part A", 1],
 ])("%s is a version of %s", (name, base, version) => expect(chainBaseVersion(name)).toEqual({ base, version }));
 
 test("a client's library lists files one by one and web sites as a whole", async () => {

@@ -160,9 +160,14 @@ function versionHeads(filenames: readonly string[]): Map<string, { filename: str
   return heads;
 }
 
+/** What people write behind a version's number: "Model v3 FINAL - corrected.xlsx", "Brief v2 MK edits.docx". */
+const STATE =
+  "(?:final\\d*|draft|clean|corrected|revised|signed|filed|(?:\\w{2,3}[ _-]+)?(?:edits|changes|comments|redlined?))";
+const VERSION = new RegExp(`^(.*?)[ _-]v(\\d+)(?:[ _-]+${STATE})*$`, "is");
+
 /** "Reply Brief v2.docx" and "Reply Brief (2).docx" are the second version of "Reply Brief". */
 export function chainBaseVersion(filename: string): { base: string; version: number } {
   const stem = filename.replace(/\.[A-Za-z0-9]{1,8}$/, "");
-  const [, base, version] = /^(.*?)[ _-]v(\d+)$/is.exec(stem) ?? /^(.*?)\s*\((\d+)\)$/s.exec(stem) ?? [];
+  const [, base, version] = VERSION.exec(stem) ?? /^(.*?)\s*\((\d+)\)$/s.exec(stem) ?? [];
   return base === undefined ? { base: stem, version: 1 } : { base: base.trim(), version: Number(version) };
 }
