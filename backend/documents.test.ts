@@ -292,6 +292,23 @@ test("papers that were sorted or put aside don't wait for a word on their privil
   expect(await waiting()).toEqual([filed]);
 });
 
+test("a court paper in Word is the firm's draft, and not accepted with what the court has", async () => {
+  const { as, matterId, settle, upload } = await openFiles();
+  text = {
+    pages: ["In the Circuit Court of Palm Beach County. Case No. 12. Complaint. [Do we know this?]"],
+    pageCount: 1,
+  };
+  for (const name of ["Complaint.pdf", "Complaint v2.docx"]) await upload("lead", name);
+  await settle();
+  const waiting = await as("lead").query(api.intake.privilege.listNeedsReview, { matterId });
+  expect(
+    waiting.map(({ filename, privilegeFlag, proposedProvenance }) => [filename, privilegeFlag, proposedProvenance]),
+  ).toEqual([
+    ["Complaint v2.docx", "maybe", "firm_work_product"],
+    ["Complaint.pdf", "none", "court_filing"],
+  ]);
+});
+
 test("mail between the firm and its client is asked about, and mail that the other side has is not", async () => {
   const { backend, as, organizationId, matterId, settle, upload } = await openFiles();
   await backend.run(async (ctx) => {

@@ -20,7 +20,8 @@ export function proposalsFor(
   const claimed = privilegeIn(start);
   const privilege = claimed ?? ofMail;
   const isCourtPaper = !document.provenance && !document.proposedProvenance && COURT_PAPER.test(start);
-  const origin = isCourtPaper ? "court_filing" : document.proposedProvenance;
+  const byForm = isCourtPaper ? originOfCourtPaper(document) : undefined;
+  const origin = byForm ?? document.proposedProvenance;
   // Who wrote a paper is asked along with its privilege. What a court has is public; a firm's own paper may not be.
   const flag = privilege ?? (origin && (origin === "court_filing" ? "none" : "maybe"));
   const title = proposedTitle(document.filename, pages[0]);
@@ -32,7 +33,13 @@ export function proposalsFor(
         privilegeConfidence: privilege && (claimed ? 0.9 : 0.7),
         privilegeState: "proposed",
       }),
-    ...(isCourtPaper && { proposedProvenance: "court_filing", provenanceConfidence: 0.7 }),
+    ...(byForm && { proposedProvenance: byForm, provenanceConfidence: 0.7 }),
     ...(title && { suggestedTitle: title }),
   };
+}
+
+/** Courts have PDFs. In Word a paper is still somebody's draft, perhaps with a note to a colleague in it. */
+function originOfCourtPaper({ fileType, byGuest }: Document): Document["proposedProvenance"] {
+  if (fileType !== "docx" && fileType !== "doc") return "court_filing";
+  return byGuest ? undefined : "firm_work_product";
 }
