@@ -316,6 +316,7 @@ test("mail between the firm and its client is asked about, and mail that the oth
       ["Karen L. Whitcomb", "client"],
       ["Thomas E. Whitcomb", "opposing_party"],
       ["Whitcomb Cabinetry LLC", "opposing_party"],
+      ["Hollis Marine Supply, LLC", "client"],
     ] as const) {
       const partyId = await ctx.db.insert("parties", { organizationId, name, entityType: "individual" });
       await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role });
@@ -328,6 +329,9 @@ test("mail between the firm and its client is asked about, and mail that the oth
     "Copied.eml": `From: ${lead}\nTo: karen.whitcomb@mail.example, Karen Whitcomb <k@home.example>\nCc: Judith <j@b.example>`,
     "Settlement.eml": `From: ${karen}\nTo: ${lead}\nCc: Thomas Whitcomb <tom@mail.example>`,
     "Clerk.eml": `From: Clerk <clerk@court.example>\nTo: ${lead}`,
+    "Left.eml": "From: Rosa <rosa@firm.example>\nTo: Everett <everett@hollismarine.example>",
+    "Plan.eml": `From: Rosa <rosa@firm.example>\nTo: ${lead}`,
+    "Offer.eml": `From: ${karen}\nTo: ${lead}\nCc: Joan <joan@whitcombcabinetry.example>`,
     "Home.eml": `From: ${karen}\nTo: Judith <j@b.example>\n\nTo: ${lead}`,
   };
   for (const [name, header] of Object.entries(mails)) {
@@ -339,6 +343,8 @@ test("mail between the firm and its client is asked about, and mail that the oth
   expect(waiting.map(({ filename, privilegeFlag }) => [filename, privilegeFlag])).toEqual([
     ["Advice.eml", "attorney_client"],
     ["Copied.eml", "maybe"],
+    ["Left.eml", "attorney_client"],
+    ["Plan.eml", "work_product"],
   ]);
 });
 

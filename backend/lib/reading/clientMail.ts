@@ -1,4 +1,7 @@
-/** Whether an e-mail went between the firm and its client. It may be privileged, though its words don't say so. */
+/**
+ * Whether an e-mail stayed within the firm, or went between it and its client. It may be privileged, though its words
+ * don't say so.
+ */
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { OTHER_SIDE } from "../conflicts/clashingRoles";
@@ -18,15 +21,17 @@ type Writer = { name: string; email: string };
 /** Somebody else who reads along may end the privilege, which is for a person to decide. */
 export async function privilegeOfMail(
   ctx: QueryCtx,
-  { matterId, organizationId }: Doc<"documents">,
+  { matterId, organizationId, uploadedBy, byGuest }: Doc<"documents">,
   text: string,
-): Promise<"attorney_client" | "maybe" | undefined> {
+): Promise<"attorney_client" | "work_product" | "maybe" | undefined> {
   const [header = ""] = text.slice(0, HEADER_CHARS).split(/\n\s*\n/);
   const writers = [...header.matchAll(PEOPLE_LINE)].flatMap(([, line = ""]) =>
     Array.from(line.matchAll(PERSON), ([, name = "", email = ""]) => ({ name, email: email.toLowerCase() })),
   );
   if (!matterId || writers.length < 2 || writers.length > MOST_PEOPLE) return undefined;
 
+  const uploader = !byGuest && uploadedBy ? await ctx.db.get(uploadedBy) : undefined;
+  const ownDomain = firmDomain(uploader?.email ?? "");
   const sides = new Set<"firm" | "client" | "other">();
   const places = await linksOfMatter(ctx, matterId);
   const parties = await Promise.all(
@@ -37,7 +42,9 @@ export async function privilegeOfMail(
       .query("users")
       .withIndex("by_email", (q) => q.eq("email", writer.email))
       .first();
-    if (user && (await isMember(ctx, organizationId, user._id))) {
+    // Colleagues who have left, or never had a seat, wrote from there as well.
+    const isOfFirm = ownDomain !== undefined && firmDomain(writer.email) === ownDomain;
+    if (isOfFirm || (user && (await isMember(ctx, organizationId, user._id)))) {
       sides.add("firm");
       continue;
     }
@@ -45,15 +52,22 @@ export async function privilegeOfMail(
     if (roles.some((role) => OTHER_SIDE.includes(role))) return undefined;
     sides.add(roles.includes("client") ? "client" : roles.includes("co_counsel") ? "firm" : "other");
   }
+  if (sides.size === 1 && sides.has("firm")) return "work_product";
   if (!sides.has("firm") || !sides.has("client")) return undefined;
   return sides.has("other") ? "maybe" : "attorney_client";
 }
 
-/** The people of a company or law firm write from its own domain. */
+const LEAST_NAME = 5;
+const lettersOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+
+/** The people of a company or law firm write from its own domain, which is mostly the beginning of its name. */
 function isFrom(party: Doc<"parties">, { name, email }: Writer): boolean {
   const known = party.email?.trim().toLowerCase();
   const domain = known && firmDomain(known);
-  if (known === email || (domain && domain === firmDomain(email))) return true;
+  const from = firmDomain(email);
+  if (known === email || (domain && domain === from)) return true;
+  const site = lettersOf(from?.split(".")[0] ?? "");
+  if (site.length >= LEAST_NAME && lettersOf(party.name).startsWith(site)) return true;
   const hit = name.trim() && createConflictMatcher(name.replace(/^[\s,;"']+|[\s"']+$/g, ""))(party);
   return hit ? isHardlyAnother(hit) : false;
 }
