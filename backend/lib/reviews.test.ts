@@ -182,6 +182,27 @@ test("a quotation that leaves out a “not” is no true one, unless another doc
   expect([status, detail]).toEqual(["misquoted", expect.stringContaining("refused to repair")]);
 });
 
+test("testimony that is cited from another page is no true citation, unless another transcript has it there", () => {
+  const quotes = seekQuotes(
+    "Dana “told him to leave it.” Whitlock Dep. 45:18-19. She “never read the agreement.” Id. at 48:1. She “was at home.” Id. at 47:2.",
+  );
+  const transcript = { documentId: "1" as Id<"documents">, filename: "Whitlock.pdf" };
+  quotes.lookIn(transcript, [
+    "WITNESS: Dana Whitlock",
+    "46\n1\nQ. When?",
+    "47\n1\nI told him to leave it.\n2\nI was at home.\n25\nI never",
+    "48\n1\nread the agreement.",
+  ]);
+  const detail = "These words stand on page 47 of the transcript, not on page 45.";
+  expect(quotes.result(true)).toMatchObject([
+    { status: "unverifiable", detail },
+    { status: "verified" },
+    { status: "verified" },
+  ]);
+  quotes.lookIn({ ...transcript, filename: "Day 2.pdf" }, ["45\nI told him to leave it.", "46\nNo."]);
+  expect(quotes.result(true)[0]).toMatchObject({ status: "verified", foundIn: "Day 2.pdf" });
+});
+
 test("a workbook's cells are no quotations, and what they quote is", () => {
   const sheet = `2025-07-22,"Change order, $21,350.00",Contract p. 1
 2026-01-20,"The owner wrote: ""I am not disputing the number.""","Letter, p. 1"`;

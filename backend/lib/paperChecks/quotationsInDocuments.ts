@@ -4,6 +4,7 @@ import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed
 import { lossDetail, lostInAll } from "../../../shared/legal/record-quotes/lost-words";
 import { readWhole } from "../../../shared/legal/record-quotes/place-of-quote";
 import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
+import { actualTranscriptPage, wrongTranscriptPage } from "../../../shared/legal/record-quotes/transcript-pages";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { ActionCtx } from "../../_generated/server";
@@ -64,19 +65,26 @@ export function withoutUncompared(quotes: readonly ProseQuote[], cites: readonly
 /** Quotations that a paper attributes to the record, until a document is found that holds them. */
 export function seekQuotes(text: string) {
   const claims = claimedRecordQuotes([text]).slice(0, MAX_QUOTES);
-  const pending = new Map(claims.map(({ quote }) => [normalizeForQuoteMatch(quote), quote]));
+  const pending = new Map(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   const found = new Map<string, RecordFile>();
   /** How a document reads that holds a quotation only without a "not". Another may hold the words themselves. */
   const losses = new Map<string, string>();
+  /** Words that stand on another page than the paper cites. Another transcript may have them there. */
+  const misplaced = new Map<string, { file: RecordFile; detail: string }>();
   return {
     isDone: () => pending.size === 0,
     lookIn(file: RecordFile, pages: readonly string[]): void {
       const { whole } = readWhole(pages);
-      for (const [needle, quote] of pending) {
+      for (const [needle, { quote, transcriptPage }] of pending) {
         if (!whole.some((reading) => needleMatches(reading, needle))) continue;
         const lost = lostInAll(whole, needle);
         if (lost) {
           losses.set(quote, lost);
+          continue;
+        }
+        const actual = transcriptPage && actualTranscriptPage(pages, quote, transcriptPage);
+        if (actual) {
+          misplaced.set(quote, { file, detail: wrongTranscriptPage(actual, transcriptPage) });
           continue;
         }
         pending.delete(needle);
@@ -88,6 +96,11 @@ export function seekQuotes(text: string) {
       claims.map(({ quote }) => {
         const file = found.get(quote);
         if (file) return { quote, status: "verified", foundIn: file.filename, foundInId: file.documentId };
+        const elsewhere = misplaced.get(quote);
+        if (elsewhere) {
+          const { file, detail } = elsewhere;
+          return { quote, status: "unverifiable", foundIn: file.filename, foundInId: file.documentId, detail };
+        }
         const lost = losses.get(quote);
         if (lost && isWhole) return { quote, status: "not_found", detail: lossDetail(lost) };
         return isWhole

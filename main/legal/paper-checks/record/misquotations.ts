@@ -3,11 +3,12 @@ import type { ReviewHit } from "../../../../bridge/records";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { lostWords } from "../../../../shared/legal/record-quotes/lost-words";
+import { actualTranscriptPage, wrongTranscriptPage } from "../../../../shared/legal/record-quotes/transcript-pages";
 import { shorten, shortenAtWord } from "../../../../shared/text/cut-text";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
 import { readingsOfRecord } from "./readings-of-record";
-import { readOverPages } from "./record-pages";
+import { numberedPages, readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 import { waitingHit } from "./texts-still-coming";
 import { findUncompared, findWrongPages } from "./wrong-pages";
@@ -25,7 +26,7 @@ export async function findMisquotations(
   if (absent.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, absent[0]?.unit)];
   const words = absent.map(({ quote }) => quote);
   const uncompared = await findUncompared(words, units, root);
-  const untrue = absent.filter(({ quote }) => !uncompared.includes(quote));
+  const untrue = absent.filter(({ quote, actualPage }) => !actualPage && !uncompared.includes(quote));
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
   const hits = untrue.slice(0, MAX_HITS).map(({ quote, unit, lost }) => ({
     pattern: lost ? "quote_loses_words" : "quote_not_in_record",
@@ -37,22 +38,37 @@ export async function findMisquotations(
   // The attorney sees wrong pages in the paper's citation report.
   if (audience === "attorney") return hits;
   const missing = untrue.map(({ quote }) => quote);
-  return [...hits, ...(await findWrongPages(units, unitKind, root, missing))];
+  const misplaced = absent.flatMap((claim) => misplacedHit(claim, unitKind) ?? []).slice(0, MAX_HITS);
+  return [...hits, ...misplaced, ...(await findWrongPages(units, unitKind, root, missing))];
 }
 
-/** `lost` is how the record reads where the quotation leaves out a "not" or an exception. */
-type Untrue = RecordQuoteClaim & { lost?: string };
+function misplacedHit({ quote, unit, actualPage, transcriptPage }: Untrue, unitKind: UnitKind): ReviewHit | undefined {
+  if (!actualPage || !transcriptPage) return undefined;
+  const match = shortenAtWord(quote, MATCH_CAP);
+  const snippet = `“${match}” — ${wrongTranscriptPage(actualPage, transcriptPage)} Correct the citation.`;
+  return { pattern: "wrong_page_cited", match, unit, unitKind, snippet };
+}
 
-/** The quotations that stand nowhere in the record as they are, but only with a "not" or an exception. */
+type Untrue = RecordQuoteClaim & {
+  /** How the record reads where the quotation leaves out a "not" or an exception. */
+  lost?: string;
+  /** Where the words stand in a transcript that is cited for another page. */
+  actualPage?: number;
+};
+
+/** The quotations that stand nowhere in the record as they are, but only with a "not", an exception or another page. */
 async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncIterable<RecordText>): Promise<Untrue[]> {
   const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {
     for (const record of readingsOfRecord(readOverPages(text))) {
       for (const [quotation, claim] of pending) {
         if (!needleMatches(record, quotation)) continue;
+        const { quote, unit, transcriptPage, actualPage: found } = claim;
         const lost = lostWords(record, quotation);
-        if (lost) pending.set(quotation, { ...claim, lost });
-        else pending.delete(quotation);
+        const actualPage = transcriptPage && actualTranscriptPage(numberedPages(text), quote, transcriptPage);
+        if (lost && !found) pending.set(quotation, { ...claim, lost });
+        else if (actualPage) pending.set(quotation, { quote, unit, transcriptPage, actualPage });
+        else if (!lost) pending.delete(quotation);
       }
       if (pending.size === 0) return [];
     }

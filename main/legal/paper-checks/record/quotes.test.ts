@@ -205,6 +205,19 @@ const SAID = "Lee testified that “I never saw the contract–before May”.";
 const check = (root: string, units: string[], options = {}) =>
   proseQuoteReviewItems(units, "paragraph", { root, ...options });
 
+test("the assistant is told of testimony that it cites from another page of the transcript", async () => {
+  const root = recordOf({
+    "sources/Lee.pdf": "[p.1]\nLee\n[p.2]\n46\nQ. Yes?\n[p.3]\n47\nA. I never saw the contract.",
+  });
+  const cited = (page: number) => [`Lee said “I never saw the contract.” Lee Dep. ${page}:3-4.`];
+  const hits = await check(root, cited(46), { audience: "model" });
+  expect(hits).toMatchObject([
+    { pattern: "wrong_page_cited", snippet: expect.stringContaining("page 47 of the transcript, not on page 46") },
+  ]);
+  expect(await check(root, cited(47), { audience: "model" })).toEqual([]);
+  expect(await check(root, cited(46))).toEqual([]);
+});
+
 test("words that stand in no document are told to the attorney in short, and to the assistant in full", async () => {
   const root = recordOf({
     "sources/Lee Dep.pdf": "[p.1]\nA. I never saw the\n   con-\ntract—before MAY.",
