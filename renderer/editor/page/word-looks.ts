@@ -39,11 +39,13 @@ function lettersAt({ doc, selection, storedMarks }: EditorState): Mark | undefin
   const { parent } = $from;
   if (storedMarks || !empty || !parent.isTextblock || parent.childCount > 0) return undefined;
   const index = $from.index(0);
-  let words = neighbourOf(doc, index, levelOf(parent))?.firstChild;
+  let beside = neighbourOf(doc, index, levelOf(parent));
   // In a table or list those of the same one count more.
   doc.nodesBetween($from.posAtIndex(index, 0), $from.pos, (node) => {
-    if (node.isText) words = node;
+    if (node.isTextblock && node.childCount > 0) beside = node;
   });
+  // A single word in red is no example.
+  const [words] = [...(beside?.children ?? [])].sort((one, other) => other.nodeSize - one.nodeSize);
   const look = words?.marks.find(({ type }) => type.name === "textLook");
   return look?.type.create({ ...look.attrs, back: null, caps: null });
 }

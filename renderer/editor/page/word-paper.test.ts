@@ -101,20 +101,22 @@ test("text below a heading, and a new heading, look like the file's own", () => 
 
 test("what is typed into an empty line or a new table has the letters of the text around it", () => {
   const marks = [{ type: "textLook", attrs: { font: "Garamond" } }, { type: "bold" }];
-  open({ ...usual, content: [{ type: "text", text: "Text.", marks }] });
+  const red = { type: "text", text: "NB ", marks: [{ type: "textLook", attrs: { color: "#ff0000" } }] };
+  open({ ...usual, content: [red, { type: "text", text: "Text.", marks }] });
   caretBehind("Text.");
   press("Enter");
   press("Enter");
-  editor.commands.setTextSelection(8);
+  editor.commands.setTextSelection(11);
   const type = (text: string) => editor.view.dispatch(editor.state.tr.insertText(text));
   type("Line");
   editor.commands.insertTable({ rows: 2, cols: 2 });
   type("Cell");
   const found: unknown[] = [];
   editor.state.doc.descendants(({ text, marks: own }) => {
-    if (text) found.push([text, ...own.map(({ type, attrs }) => attrs.font ?? type.name)]);
+    if (text) found.push([text, ...own.map(({ type, attrs }) => (type.name === "textLook" ? attrs.font : type.name))]);
   });
   expect(found).toEqual([
+    ["NB ", null],
     ["Text.", "bold", "Garamond"],
     ["Line", "Garamond"],
     ["Cell", "Garamond"],
