@@ -125,6 +125,10 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
   }
   await page.getByRole("heading", { name: "Harbor Light" }).waitFor();
   await panel.getByText("Harbor Light is a client now.").waitFor();
+  const tabs = await page.getByRole("navigation", { name: "Client" }).boundingBox();
+  expect((await panel.boundingBox())?.y, "the page's name and tabs stay free").toBeGreaterThan(
+    (tabs?.y ?? Infinity) + (tabs?.height ?? 0),
+  );
 
   // The form's field has the focus, and is not what the answer is meant for.
   await say("Report a bug");

@@ -53,7 +53,7 @@ export function Page({
  * what stands below doesn't move when one opens.
  */
 export const PageHead = (props: PageHeadProps) => (
-  <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
+  <header className="page-head flex flex-wrap items-end gap-x-3 gap-y-2">
     <div className="min-w-0 group-data-beside/page:flex-[1_1_9rem]">
       {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}
       <div className="flex min-h-8 flex-wrap items-center gap-x-3 group-data-beside/page:flex-nowrap">
@@ -110,7 +110,7 @@ const TAB = {
   },
   /** Parts of a section, on a hairline; gold marks the one that shows. */
   line: {
-    bar: "flex-wrap gap-x-5.5 border-b border-line",
+    bar: "page-head flex-wrap gap-x-5.5 border-b border-line",
     tab: "-mb-px h-9 rounded-none! border-b-2 focus-visible:underline",
     active: "border-accent text-ink",
     idle: "border-transparent text-soft hover:text-ink focus-visible:text-ink",

@@ -44,7 +44,7 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
   return (
     <nav
       aria-label="Matter"
-      className={`@container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
+      className={`page-tabs @container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
     >
       <OneLine current={active} className="gap-x-[22px] px-[max(24px,50%-776px)] @max-3xl:gap-x-4 @max-[41rem]:gap-x-3">
         {MATTER_TABS.filter(isOffered).map(({ id, label }) => (

@@ -21,7 +21,7 @@ export type WorkspacePlatform = ReturnType<typeof createDesktopPlatform> & Heade
 /** What other areas put into the headers of the screens. */
 export type HeaderMembers = {
   /** The spoken conversation, while there is one. */
-  HeaderAsk: ComponentType<{ hasTabs?: boolean }>;
+  HeaderAsk: ComponentType;
   TalkToTolvo: ComponentType;
 };
 

@@ -247,7 +247,7 @@ function ClientHead({ client, members, isCompany, onNameInView, onNewMatter }: C
   const { name, entityType } = client;
   const title = useInView(onNameInView);
   return (
-    <header className="flex flex-wrap items-center gap-x-4 gap-y-3">
+    <header className="page-head flex flex-wrap items-center gap-x-4 gap-y-3">
       <ClientSquare name={name} isOrganization={isOrganization(client)} className="size-12 text-body" />
       <div className="min-w-0 flex-[1_1_16rem]">
         <div className="flex flex-wrap items-center gap-x-2.5 gap-y-1">

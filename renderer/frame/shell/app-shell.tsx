@@ -40,7 +40,7 @@ export function AppShell() {
 
 /** The layout of every screen but a matter's own: the top bar over the page. */
 export const MainLayout = () => (
-  <div className="flex min-w-0 flex-1 flex-col">
+  <div className="relative flex min-w-0 flex-1 flex-col">
     <TopBar />
     <main className="@container min-h-0 flex-1 overflow-y-auto">
       <ScreenBoundary>

@@ -16,7 +16,7 @@ export function WithViewer({ viewer, children }: { viewer: ReactNode; children: 
     <div ref={row} className="@container relative flex min-h-0 min-w-0 flex-1 overflow-clip">
       <div
         data-beside={viewer ? "" : undefined}
-        className="group/page flex min-w-0 flex-1 flex-col transition-[visibility] duration-[360ms] @max-[860px]:has-[+[data-pane=open]]:invisible"
+        className="group/page relative flex min-w-0 flex-1 flex-col transition-[visibility] duration-[360ms] @max-[860px]:has-[+[data-pane=open]]:invisible"
       >
         {children}
       </div>

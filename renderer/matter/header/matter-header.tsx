@@ -70,7 +70,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
     ),
   ].filter(Boolean);
   return (
-    <header className="@container relative flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+    <header className="@container flex h-14 flex-none items-center gap-3 pr-5 pl-6">
       {/* Names that do not fit share the room; where there is too little for three, the first goes. */}
       <nav
         aria-label="Breadcrumb"
@@ -88,7 +88,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
           </Fragment>
         ))}
       </nav>
-      {!chatId && <HeaderAsk hasTabs />}
+      {!chatId && <HeaderAsk />}
       <span className="-ml-3 flex-1" />
       <QuietBoundary section="presence">
         {access?.sharedBy ? (

@@ -1,6 +1,6 @@
 /**
  * The spoken conversation as a panel that opens out of the page's header. It lies over the page, so that whatever is
- * under the pointer stays there.
+ * under the pointer stays there, and below the page's name and tabs, which say where the user is.
  */
 import { useEffect, useRef, useState } from "react";
 import { ToolbarIconButton } from "../../kit";
@@ -15,12 +15,11 @@ import { useVoiceBar, type VoiceBarView } from "./voice-bar";
 const MORPH_MS = 240;
 const BAR_PX = 44;
 
-/** `hasTabs`: tabs lie below the header, and stay free. */
-export function HeaderAsk({ hasTabs = false }: { hasTabs?: boolean }) {
+export function HeaderAsk() {
   const view = useVoiceBar();
   const { label } = useVoiceShortcut();
   const { phase, shown } = usePhase(view?.open && !view.inChat ? view : undefined);
-  return shown && <Panel isOpen={phase === "open"} view={shown} waiting={holdToTalk(label)} hasTabs={hasTabs} />;
+  return shown && <Panel isOpen={phase === "open"} view={shown} waiting={holdToTalk(label)} />;
 }
 
 type Phase = "search" | "opening" | "open" | "closing";
@@ -48,7 +47,7 @@ function usePhase(view: VoiceBarView | undefined): { phase: Phase; shown: VoiceB
   return { phase, shown: phase === "search" ? undefined : shown };
 }
 
-function Panel(props: { isOpen: boolean; view: VoiceBarView; waiting: string; hasTabs: boolean }) {
+function Panel(props: { isOpen: boolean; view: VoiceBarView; waiting: string }) {
   const { isOpen, view, waiting } = props;
   const content = useRef<HTMLDivElement>(null);
   const height = Math.max(BAR_PX, useElementHeight(content) + 2);
@@ -56,8 +55,7 @@ function Panel(props: { isOpen: boolean; view: VoiceBarView; waiting: string; ha
   const isMuted = useVoiceMuted();
   return (
     <div
-      style={{ flexBasis: isOpen ? 640 : 0, minWidth: isOpen ? 240 : 0, opacity: isOpen ? 1 : 0 }}
-      className={`z-(--z-drawer) mt-2.5 h-0 shrink-[20] self-start ${props.hasTabs ? BELOW_TABS : "relative"} ${MORPH} transition-[flex-basis,min-width,opacity]`}
+      className={`below-page-head absolute right-6 z-(--z-drawer) w-[min(640px,100%-48px)] ${isOpen ? "" : "opacity-0"} ${MORPH} transition-opacity`}
     >
       <div
         role="status"
@@ -94,5 +92,4 @@ function Panel(props: { isOpen: boolean; view: VoiceBarView; waiting: string; ha
   );
 }
 
-const BELOW_TABS = "absolute top-24 right-5 w-[min(640px,100%-44px)]";
 const MORPH = "duration-[240ms] ease-out";
