@@ -50,6 +50,18 @@ test.each([
   expect(onSave.mock.calls).toEqual(saved);
 });
 
+test("a refused address whose field is gone is told, not dropped in silence", () => {
+  const onSave = vi.fn(async () => {});
+  const { unmount } = render(<EditableField label="Email" kind="email" value="" onSave={onSave} />);
+  fireEvent.click(screen.getByRole("button", { name: /Edit Email/ }));
+  fireEvent.change(screen.getByLabelText("Email"), { target: { value: "karen@example" } });
+  fireEvent.blur(screen.getByLabelText("Email"));
+  unmount();
+  render(<PassingNotices />);
+  expect(screen.getByText("Email “karen@example” was not saved. That is not an email address.")).toBeTruthy();
+  expect(onSave).not.toHaveBeenCalled();
+});
+
 const newer = (text: string) =>
   new ConvexError({ code: "NEWER_TEXT", message: "Ann has changed this text.", newer: text, writer: "Ann" });
 

@@ -9,6 +9,7 @@ import {
   errKind,
   FieldNote,
   formatCalendarDay,
+  notify,
   parseDay,
   reportCaught,
   Understood,
@@ -290,11 +291,15 @@ function useEdit(props: EditableFieldProps, value: string) {
       const { draft: left, isBusy: isSaving, value: stored, onSave } = latest.current;
       if (!left || isSaving) return;
       const result = checkEdit(left, { value: stored, required, kind });
+      // The field would have said so below itself.
+      if (result.step === "refuse") {
+        notify(`${label} “${shorten(left.text, MOST_SHOWN)}” was not saved. ${result.problem}`, { tone: "bad" });
+      }
       if (result.step !== "save") return;
       const edit = { text: result.text, from: left.from };
       onSave(edit.text, edit.from).catch((failure) => tellGone(failure, edit, onSave));
     },
-    [latest, required, kind, tellGone],
+    [latest, label, required, kind, tellGone],
   );
   const settle = (decided?: string) => {
     setNewer(undefined);
