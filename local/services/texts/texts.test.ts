@@ -257,6 +257,25 @@ test("keeps the rows of a PDF's table together, and adds none to a page of prose
   expect(pages.join("\n")).not.toContain("The rows of");
 });
 
+test("keeps the numbers of a transcript's lines beside them", async () => {
+  const transcript = make(
+    "transcript.pdf",
+    `
+import fitz
+paper = fitz.open(); page = paper.new_page()
+page.insert_text((520, 40), "47")
+for line in range(1, 26):
+    page.insert_text((60, 40 + line * 26), str(line))
+    said = {13: "had been switched off?", 14: "A.    Marcus told me on March 4th."}.get(line, "Q.    And then?")
+    if line != 7: page.insert_text((100, 40 + line * 26), said)
+paper.save(target)`,
+  );
+  const [page] = await read(transcript, "pdf");
+  expect(page).toMatch(/^47\n1 Q\. And then\?\n/);
+  expect(page).toContain("\n7\n8 Q. And then?\n");
+  expect(page).toContain("\n13 had been switched off?\n14 A. Marcus told me on March 4th.\n15 Q.");
+});
+
 test("keeps a page's words when the rows of its table can't be laid out", async () => {
   const words = ["Paid\n61,875.00\n1,240.50\n310.00\n75.25"];
   expect(await withTableRows(place("damaged.pdf"), words)).toEqual(words);

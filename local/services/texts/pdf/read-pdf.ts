@@ -3,6 +3,7 @@ import { cutToPages, tidy } from "../cut-to-pages";
 import { outputOf, refuse } from "../programs/problems";
 import { runProgram, runScript } from "../programs/run-program";
 import type { Page } from "../scans/pictures";
+import { withNumberedLines } from "./numbered-lines";
 import { withTableRows } from "./pdf-table-rows";
 
 /** Fewer are a stamp or a number on a scanned page, not its words. */
@@ -24,7 +25,10 @@ export async function readPdf(path: string): Promise<Page[]> {
   const found = outputOf(outcome).split("\f").slice(0, -1);
   if (found.length === 1 && WAITING.test(found[0] ?? "")) return readForm(path);
   const unclear = new Set(found.flatMap((text, index) => (isNonsense(text) ? index + 1 : [])));
-  const [apart, read] = await Promise.all([findUnseen(path, found.length), withTableRows(path, found.map(tidy))]);
+  const [apart, read] = await Promise.all([
+    findUnseen(path, found.length),
+    withTableRows(path, found.map(tidy)).then((texts) => withNumberedLines(path, texts)),
+  ]);
   const texts = read.map((text, index) => apart.get(index)?.seen ?? text);
   const sparse = texts.flatMap((text, index) => (text.replace(/\s/g, "").length < MIN_CHARACTERS ? index + 1 : []));
   const isBare = texts.every((text) => text === "");
