@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { sharePercent } from "../progress";
 import { ListHead, ListRow, RowName, Rows, TickBox } from "./list";
 import { useTicks } from "./ticks";
@@ -64,6 +64,20 @@ test("the arrow keys go from row to row", () => {
   first?.focus();
   fireEvent.keyDown(document.activeElement as Element, { key: "ArrowDown" });
   expect(document.activeElement).toBe(second);
+});
+
+test("a press on a mark opens its row, and one on a button only does what the button says", () => {
+  const open = vi.fn();
+  render(
+    <ListRow>
+      <RowName name="Lease" onOpen={open} marks={<span data-tip="A date is missing">1 to review</span>} />
+      <button type="button" data-tip="Delete">
+        <span>Delete</span>
+      </button>
+    </ListRow>,
+  );
+  for (const words of ["1 to review", "Delete"]) fireEvent.click(screen.getByText(words));
+  expect(open).toHaveBeenCalledTimes(1);
 });
 
 test.each([

@@ -46,6 +46,10 @@ export function ListRow(props: {
     // Whoever came by keyboard goes on from here.
     row.current?.focus({ preventScroll: true });
   }, [target]);
+  useEffect(() => {
+    row.current?.addEventListener("click", openFromMark);
+    return () => row.current?.removeEventListener("click", openFromMark);
+  }, []);
   const bar = "before:absolute before:inset-y-0 before:left-0 before:w-[3px]";
   return (
     <div
@@ -61,6 +65,14 @@ export function ListRow(props: {
       {props.children}
     </div>
   );
+}
+
+/** A mark that tells more under the pointer lies above the row's name, and would swallow the click that opens it. */
+function openFromMark({ target, currentTarget }: MouseEvent): void {
+  if (!(target instanceof Element && currentTarget instanceof Element)) return;
+  if (target.closest("[data-tip], button, a, input, label")?.matches("span[data-tip]:not(:has(button))")) {
+    currentTarget.querySelector<HTMLElement>(".opens")?.click();
+  }
 }
 
 /** The name of a row's thing, which opens it, and what is known about it below. */
