@@ -71,6 +71,18 @@ export function withoutOutsideLinks(bytes: ArrayBuffer, { isMachineMade = false 
   if (!isMachineMade && Object.keys(files).some((name) => ACTIVE.test(name))) {
     return { refused: "This file holds macros or embedded objects. Save it again without them." };
   }
+  const cleaned = cleanParts(files, isMachineMade);
+  if (!cleaned) {
+    return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
+  }
+  return { bytes: cleaned.dropped > 0 ? pack(files).slice().buffer : bytes, ...cleaned };
+}
+
+/** Cleans the parts in place; nothing when people have to save the file anew. Pictures and the like may be left out. */
+export function cleanParts(
+  files: Record<string, Uint8Array>,
+  isMachineMade: boolean,
+): { dropped: number; harmless: number } | undefined {
   let dropped = 0;
   let harmless = 0;
   const links = new Map<string, Links>();
@@ -92,7 +104,6 @@ export function withoutOutsideLinks(bytes: ArrayBuffer, { isMachineMade = false 
     return true;
   };
   const names = Object.keys(files);
-  const isRelations = (name: string) => /\.rels$/i.test(name);
   const isReadable =
     names.filter(isRelations).every((name) =>
       clean(name, (xml, root) => {
@@ -106,11 +117,10 @@ export function withoutOutsideLinks(bytes: ArrayBuffer, { isMachineMade = false 
       // By their content: a part may have any name.
       .filter((name) => !isRelations(name) && !INERT.test(name) && isXml(files[name]))
       .every((name) => clean(name, (xml, root) => fetchingParts(xml, root, links.get(name.toLowerCase()))));
-  if (!isReadable) {
-    return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
-  }
-  return { bytes: dropped > 0 ? pack(files).slice().buffer : bytes, dropped, harmless };
+  return isReadable ? { dropped, harmless } : undefined;
 }
+
+export const isRelations = (name: string): boolean => /\.rels$/i.test(name);
 
 /** OpenDocument files begin with a part that says what they are, and that every program has to find unpacked. */
 const pack = ({ mimetype, ...files }: Record<string, Uint8Array>) =>
@@ -289,6 +299,10 @@ function fetchingFields(xml: string, root: XmlElement): { cuts: Cut[]; count: nu
   return { cuts: [...cuts, ...unended.flatMap(({ marks }) => marks)], count: count + unended.length };
 }
 
-/** Whether it begins with a tag, in whatever encoding. */
-const isXml = (content: Uint8Array = new Uint8Array()) =>
-  /^[\0\s\u00ef\u00bb\u00bf\u00fe\u00ff]*</.test(String.fromCharCode(...content.subarray(0, 64)));
+const BLANKS = new Set([0, 9, 10, 13, 32, 0xef, 0xbb, 0xbf, 0xfe, 0xff]);
+
+/** Whether it begins with a tag, in whatever encoding. Of a part's head with nothing but blanks nobody can tell. */
+export function isXml(content: Uint8Array = new Uint8Array(), isHead = false): boolean {
+  const start = content.findIndex((sign, at) => !BLANKS.has(sign) || (sign === 0 && content[at + 1] === 0));
+  return start === -1 ? isHead && content.length > 0 : content[start] === "<".charCodeAt(0);
+}

@@ -1,5 +1,5 @@
 /** Reads and writes the ZIP containers that Word files are, held whole in memory. */
-import { crc32, deflateRawSync, inflateRawSync } from "node:zlib";
+import { constants, crc32, deflateRawSync, inflateRawSync } from "node:zlib";
 
 export { crc32 };
 
@@ -13,6 +13,8 @@ const MAX_COMMENT = 0xffff;
 
 const STORED = 0;
 const DEFLATED = 8;
+/** So much of a packed entry tells how it begins. */
+const HEAD_BYTES = 1024;
 const ENCRYPTED_FLAG = 1;
 const UTF8_NAME_FLAG = 0x0800;
 const VERSION = 20;
@@ -23,12 +25,21 @@ const MAX_ENTRY_BYTES = 256 * 1024 * 1024;
 
 export type ZipEntry = { name: string; data: Uint8Array };
 
-type ZipPackage = {
+export type ZipPackage = {
   /** In the order of the central directory. */
   names: readonly string[];
   /** The first entry of that name, or nothing when it is absent, damaged, encrypted or larger than allowed. */
   read(name: string, onInflateError?: (error: unknown) => void, maxBytes?: number): Buffer | undefined;
+  /** As the package says: it may unpack to more. */
+  sizeOf(name: string): number;
+  /** The beginning of an entry, however much it would unpack to. */
+  head(name: string): Buffer | undefined;
+  /** The package with other contents of some entries. All others are copied as they are packed. */
+  replace(changed: ReadonlyMap<string, Uint8Array>): Buffer;
 };
+
+/** An entry as it stands in the package. */
+type PackedEntry = { name: string; method: number; crc: number; size: number; packed: Uint8Array };
 
 export function readZipEntry(
   bytes: Uint8Array,
@@ -66,30 +77,58 @@ export function openZip(bytes: Uint8Array): ZipPackage | undefined {
       const entry = places.get(name);
       return entry === undefined ? undefined : readData(buffer, entry, maxBytes, onInflateError);
     },
+    sizeOf(name) {
+      const entry = places.get(name);
+      return entry === undefined ? 0 : buffer.readUInt32LE(entry + 24);
+    },
+    head(name) {
+      const entry = places.get(name);
+      const found = entry === undefined ? undefined : packedEntry(buffer, name, entry);
+      const start = found?.packed.subarray(0, HEAD_BYTES);
+      if (!start || found?.method === STORED) return start && Buffer.from(start);
+      try {
+        return inflateRawSync(start, { finishFlush: constants.Z_SYNC_FLUSH });
+      } catch {
+        return undefined;
+      }
+    },
+    replace: (changed) =>
+      writePacked(
+        Array.from(places, ([name, entry]) => {
+          const data = changed.get(name);
+          const kept = data ? packEntry({ name, data }) : packedEntry(buffer, name, entry);
+          if (!kept) throw new Error("An entry of the package is damaged");
+          return kept;
+        }),
+      ),
   };
 }
 
 /** A name that ends in "/" makes a folder. */
-export function writeZip(entries: readonly ZipEntry[]): Buffer {
-  const locals: Buffer[] = [];
+export const writeZip = (entries: readonly ZipEntry[]): Buffer => writePacked(entries.map(packEntry));
+
+function packEntry({ name, data }: ZipEntry): PackedEntry {
+  if (name.endsWith("/")) return { name, method: STORED, crc: 0, size: 0, packed: new Uint8Array() };
+  return { name, method: DEFLATED, crc: crc32(data), size: data.length, packed: deflateRawSync(data) };
+}
+
+function writePacked(entries: readonly PackedEntry[]): Buffer {
+  const locals: Uint8Array[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
-  for (const entry of entries) {
+  for (const { method, crc, size, packed, ...entry } of entries) {
     const name = Buffer.from(entry.name);
-    const isFolder = entry.name.endsWith("/");
-    const data = isFolder ? new Uint8Array() : entry.data;
-    const packed = isFolder ? Buffer.alloc(0) : deflateRawSync(data);
     if (offset + LOCAL_SIZE + name.length + packed.length > 0xffffffff) throw tooLarge();
 
     // Both records of an entry hold these fields in this order.
     const fields = Buffer.alloc(26);
     fields.writeUInt16LE(VERSION, 0);
     fields.writeUInt16LE(UTF8_NAME_FLAG, 2);
-    fields.writeUInt16LE(isFolder ? STORED : DEFLATED, 4);
+    fields.writeUInt16LE(method, 4);
     fields.writeUInt16LE(FIRST_ZIP_DAY, 8);
-    fields.writeUInt32LE(crc32(data), 10);
+    fields.writeUInt32LE(crc, 10);
     fields.writeUInt32LE(packed.length, 14);
-    fields.writeUInt32LE(data.length, 18);
+    fields.writeUInt32LE(size, 18);
     fields.writeUInt16LE(name.length, 22);
 
     locals.push(uint32(LOCAL_SIG), fields, name, packed);
@@ -124,20 +163,31 @@ function readData(
   maxBytes: number,
   onInflateError?: (error: unknown) => void,
 ): Buffer | undefined {
-  const local = buffer.readUInt32LE(entry + 42);
-  if (local + LOCAL_SIZE > buffer.length || buffer.readUInt32LE(local) !== LOCAL_SIG) return undefined;
-  if (buffer.readUInt16LE(entry + 8) & ENCRYPTED_FLAG) return undefined;
-  const start = local + LOCAL_SIZE + buffer.readUInt16LE(local + 26) + buffer.readUInt16LE(local + 28);
-  const data = buffer.subarray(start, start + buffer.readUInt32LE(entry + 20));
-  const method = buffer.readUInt16LE(entry + 10);
-  if (method === STORED) return data.length > maxBytes ? undefined : Buffer.from(data);
+  const found = packedEntry(buffer, "", entry);
+  if (!found) return undefined;
+  const { method, packed } = found;
+  if (method === STORED) return packed.length > maxBytes ? undefined : Buffer.from(packed);
   if (method !== DEFLATED) return undefined;
   try {
-    return inflateRawSync(data, { maxOutputLength: maxBytes });
+    return inflateRawSync(packed, { maxOutputLength: maxBytes });
   } catch (error) {
     onInflateError?.(error);
     return undefined;
   }
+}
+
+function packedEntry(buffer: Buffer, name: string, entry: number): PackedEntry | undefined {
+  const local = buffer.readUInt32LE(entry + 42);
+  if (local + LOCAL_SIZE > buffer.length || buffer.readUInt32LE(local) !== LOCAL_SIG) return undefined;
+  if (buffer.readUInt16LE(entry + 8) & ENCRYPTED_FLAG) return undefined;
+  const start = local + LOCAL_SIZE + buffer.readUInt16LE(local + 26) + buffer.readUInt16LE(local + 28);
+  return {
+    name,
+    method: buffer.readUInt16LE(entry + 10),
+    crc: buffer.readUInt32LE(entry + 16),
+    size: buffer.readUInt32LE(entry + 24),
+    packed: buffer.subarray(start, start + buffer.readUInt32LE(entry + 20)),
+  };
 }
 
 /** Whoever unpacks such a package by its names writes over files outside it. */

@@ -5,20 +5,21 @@
  */
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { withoutOutsideLinks } from "../../../shared/documents/outside-links";
+import { cleanParts, isRelations, isXml, withoutOutsideLinks } from "../../../shared/documents/outside-links";
 import { errName, type ReportCaught } from "../../../shared/reports";
 import { replaceFile } from "../../files/replace-file";
 import { asRepaired } from "../../legal/word/built-paper";
 import { withPresentModel } from "../../legal/word/editor-structure";
+import { openZip, type ZipPackage } from "../../legal/word/zip";
 import { hashBytes } from "../file-hash";
 import type { TurnProvenance } from "../turns/written-by-chat";
 import { mayLoad, withoutLoading } from "./harmless-texts";
+import { isOversize } from "./hash-paper";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
 import { isListed } from "./work-product-kinds";
 
-/** A larger one would hold up the process; the firm's own check warns of it. */
-const MAX_BYTES = 30_000_000;
+const MAX_XML_BYTES = 100 * 1024 ** 2;
 const isPacked = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
 
 type Caught = { reportCaught: ReportCaught; ids: Record<string, string>; beforeWriting?: (hash: string) => void };
@@ -31,7 +32,7 @@ export async function removeOutsideLinks(
   if (!mayLoad(absPath) || isOpenElsewhere(absPath)) return false;
   try {
     const before = await stat(absPath);
-    if (before.size > MAX_BYTES) return false;
+    if (isOversize(before.size)) return false;
     const found = await readFile(absPath);
     const harmless = isPacked(found) ? withoutLinks(found) : withoutLoading(absPath, found);
     const bytes = withPresentModel(harmless ?? found) ?? harmless;
@@ -50,9 +51,36 @@ export async function removeOutsideLinks(
   }
 }
 
+/** Only what is written in XML is unpacked: no picture, nor anything that fills the file up, keeps the rest from it. */
 function withoutLinks(found: Uint8Array): Uint8Array | undefined {
-  const safe = withoutOutsideLinks(found.slice().buffer, { isMachineMade: true });
-  return "refused" in safe || safe.dropped === 0 ? undefined : asRepaired(found, new Uint8Array(safe.bytes));
+  const zip = openZip(found);
+  if (!zip) {
+    const safe = withoutOutsideLinks(found.slice().buffer, { isMachineMade: true });
+    return "refused" in safe || safe.dropped === 0 ? undefined : asRepaired(found, new Uint8Array(safe.bytes));
+  }
+  const parts = readXml(zip);
+  const before = new Map(Object.entries(parts));
+  // Of two parts with one name nobody knows which Word takes: only the one that was looked at stays.
+  const isDouble = new Set(zip.names).size < zip.names.length;
+  if (!cleanParts(parts, true)?.dropped && !isDouble) return undefined;
+  const changed = Object.entries(parts).filter(([name, part]) => before.get(name) !== part);
+  return asRepaired(found, zip.replace(new Map(changed)));
+}
+
+/** The relations first, then the shortest: a part that is longer than any paper's takes the place of no other. */
+function readXml(zip: ZipPackage): Record<string, Uint8Array> {
+  const order = (name: string) => (isRelations(name) ? 0 : zip.sizeOf(name));
+  const names = zip.names.filter((name) => isRelations(name) || isXml(zip.head(name), true));
+  let room = MAX_XML_BYTES;
+  return Object.fromEntries(
+    names
+      .sort((a, b) => order(a) - order(b))
+      .flatMap((name) => {
+        const part = zip.read(name, undefined, Math.max(Math.min(zip.sizeOf(name), room), 1));
+        room -= part?.length ?? 0;
+        return part || isRelations(name) ? [[name, part ?? new Uint8Array()]] : [];
+      }),
+  );
 }
 
 /** For a matter's folder, which is watched. It has to happen before the file is sent: both sides compare its hash. */
