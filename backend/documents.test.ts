@@ -348,6 +348,21 @@ test("mail between the firm and its client is asked about, and mail that the oth
   ]);
 });
 
+test("a legal department is asked about mail with its lawyers, and not about all that its company writes", async () => {
+  const { backend, as, organizationId, matterId, partyId, settle, upload } = await openFiles();
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(organizationId, { edition: "in_house" });
+    await ctx.db.patch(partyId, { email: "info@firm.example" });
+  });
+  for (const to of ["sales@firm.example", "lead@firm.example"]) {
+    text = { pages: [`From: Rosa <rosa@firm.example>\nTo: ${to}\n\nThe shop is late.`], pageCount: 1 };
+    await upload("lead", `To ${to}.eml`);
+    await settle();
+  }
+  const waiting = await as("lead").query(api.intake.privilege.listNeedsReview, { matterId });
+  expect(waiting.map(({ filename }) => filename)).toEqual(["To lead@firm.example.eml"]);
+});
+
 test("no more proposals are accepted together than somebody has agreed to", async () => {
   const { as, matterId, settle, upload } = await openFiles();
   text = { pages: ["In the Circuit Court of Palm Beach County. Case No. 12. Motion to compel."], pageCount: 1 };

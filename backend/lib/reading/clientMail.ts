@@ -30,7 +30,9 @@ export async function privilegeOfMail(
   );
   if (!matterId || writers.length < 2 || writers.length > MOST_PEOPLE) return undefined;
 
-  const uploader = !byGuest && uploadedBy ? await ctx.db.get(uploadedBy) : undefined;
+  // A legal department's lawyers write from their company's domain, as do all who are their client.
+  const hasOwnDomain = !byGuest && (await ctx.db.get(organizationId))?.edition === "firm";
+  const uploader = hasOwnDomain && uploadedBy ? await ctx.db.get(uploadedBy) : undefined;
   const ownDomain = firmDomain(uploader?.email ?? "");
   const sides = new Set<"firm" | "client" | "other">();
   const places = await linksOfMatter(ctx, matterId);

@@ -5,7 +5,7 @@ import { endsSentence } from "../../sentence-ends";
 export const SENTENCE_CHARS = 300;
 /** Headings in capitals, and the lines of a table of authorities, end without a full stop. */
 export const PARAGRAPH_ENDS =
-  /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n|\n[^\p{Ll}\n]*\p{Lu}{3}[^\p{Ll}\n]*\n|\t[\divxl, ]*\r?\n/u;
+  /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n|\n(?=[^\p{Ll}\n]*\n)[^\n]*?\p{Lu}{3}|\t[\divxl, ]*\r?\n/u;
 
 const MOST_LINES = 100;
 
