@@ -1,3 +1,4 @@
+import { withWrittenSources } from "../../../shared/looked-up-sources";
 import { cutText } from "../../../shared/text/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 
@@ -10,6 +11,9 @@ export function previewOf(content: Doc<"chatMessages">["content"]): string {
       ? content
       : content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
   // A line of plain words: neither marks of emphasis, headings and quotations, nor the note about attached files.
-  const plain = text.replace(/\*\*|`|^(?:#{1,6}|>) |\s*\[Attached files? for this question[^\]]*\]\s*$/gm, "");
+  const plain = withWrittenSources(text).replace(
+    /\*\*|`|^(?:#{1,6}|>) |\s*\[Attached files? for this question[^\]]*\]\s*$/gm,
+    "",
+  );
   return cutText(plain.replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
 }
