@@ -6,7 +6,7 @@ import {
   prepareNames,
 } from "../../shared/text/similar-names";
 
-const MOST_OFFERED = 4;
+export const MOST_OFFERED = 4;
 
 type DirectoryParty = {
   name: string;

@@ -18,7 +18,7 @@ import {
   usePressOutside,
 } from "../kit";
 import { isClient, isNamed, type PartyRecord, useDirectory } from "./directory";
-import { findNear, nearMatches } from "./near-matches";
+import { findNear, MOST_OFFERED, nearMatches } from "./near-matches";
 import { SamePartyAsk } from "./same-party-ask";
 
 const LISTED_AT_ONCE = 25;
@@ -89,11 +89,11 @@ export function PartyPicker(props: PartyPickerProps) {
     setCandidates(undefined);
     close();
   };
-  const makeNew = async (confirmNew: boolean) => {
+  const makeNew = async (confirmNew: boolean, others: readonly PartyRecord[] = []) => {
     if (!canCreate || isCreating) return;
-    const near = confirmNew ? [] : nearMatches(name, directory);
+    const near = confirmNew ? [] : [...new Set([...nearMatches(name, directory), ...others])];
     if (near.length > 0) {
-      setCandidates(near);
+      setCandidates(near.slice(0, MOST_OFFERED));
       return;
     }
     setCandidates(undefined);
@@ -143,9 +143,10 @@ export function PartyPicker(props: PartyPickerProps) {
     if (press.key === "Enter" && isOpen && isSearching) {
       // Return must not send a form whose client is still the one of before.
       press.preventDefault();
-      const chosen = pointed ?? (exact ? exact._id : "create");
-      const take = choices.get(chosen);
-      if (take && !isCreating) take();
+      const chosen = pointed ?? exact?._id;
+      if (chosen !== undefined && !isCreating) choices.get(chosen)?.();
+      // Whoever looks for somebody types a piece of the name: that alone must not become a record.
+      else if (!candidates) void makeNew(false, listed);
     }
     const next = isOpen ? entryByArrow(press, [...choices.keys()], pointed) : undefined;
     if (next === undefined) return;
