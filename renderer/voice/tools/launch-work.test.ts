@@ -37,11 +37,14 @@ async function agreeToWork(request: string) {
   await vi.advanceTimersByTimeAsync(10);
   await agreed;
   await talk.call("confirm", { answer: "yes" });
-  return { ...firm, notes: talk.notes };
+  return { ...firm, ...talk };
 }
 
-test("the answer comes back from the turn that was asked for, not from another that ended", async () => {
-  const { as, matterId, notes } = await agreeToWork("Who pays for the roof?");
+test.each([
+  ["told, where the user has left the chat", "/today", "a short spoken summary"],
+  ["left to the chat on the screen, which reads aloud", "", "Say nothing."],
+])("the answer comes back from the turn that was asked for, and is %s", async (_, leavesFor, what) => {
+  const { as, matterId, notes, go } = await agreeToWork("Who pays for the roof?");
   const settle = async () => {
     for (const listener of settledListeners) listener({ matterId });
     await vi.advanceTimersByTimeAsync(15_000);
@@ -65,10 +68,11 @@ test("the answer comes back from the turn that was asked for, not from another t
     content: [{ type: "text", text: "The landlord." }],
     toolEvents: [],
   });
+  if (leavesFor) go(leavesFor);
   await settle();
-  expect(notes).toEqual([
-    expect.stringMatching(/^\(Your work on "Who pays for the roof\?" is done\. The result: The landlord\.\n\n.*\)$/),
-  ]);
+  const done = '(Your work on "Who pays for the roof?" is done. The result: The landlord.';
+  expect(notes).toEqual([expect.stringMatching(what)]);
+  expect(notes[0]?.startsWith(done)).toBe(true);
 });
 
 test("a question that no message box takes is withdrawn, and the user hears of it", async () => {

@@ -46,9 +46,14 @@ export async function launchWork(world: VoiceWorld, work: Work): Promise<void> {
       if (!answer) continue;
       vlog("work-settled", { done: true, ms: Math.round(performance.now() - startedAt) });
       const text = cutText(answerText(answer.content).trim(), ANSWER_CHARS);
+      // The chat on the screen reads its answers aloud: a summary would speak into them.
+      const whatToSay =
+        world.screen().chatId === question.chatId
+          ? "The chat is reading it to the user. Say nothing."
+          : "Give the user a short spoken summary, in the first person, and say the full answer is in the chat.";
       return tell(
         text
-          ? `is done. The result: ${text}\n\nGive the user a short spoken summary, in the first person, and say the full answer is in the chat.`
+          ? `is done. The result: ${text}\n\n${whatToSay}`
           : `is done. Tell the user, in the first person, that the answer is in the ${matterName} chat on screen.`,
       );
     }
