@@ -29,18 +29,18 @@ export function checkLength(
   const statement =
     form === "signature-block" ? parseWordStatement(joined(paragraphs.slice(-STATEMENT_PARAGRAPHS), "\n")) : {};
   const stated = limits.filter(({ words }) => words !== null && words === statement.limit);
+  const checkStated = (limit: LengthLimit, count: number): CourtDocxFailure[] => {
+    const { words, basis } = limit;
+    if (!basis.toLowerCase().includes("words")) return [];
+    if (form === "certificate") return checkCertificate(words, count, paragraphs, check);
+    return form === "signature-block" && words !== null
+      ? checkStatement({ ...limit, words }, count, statement, check)
+      : [];
+  };
   const findings = (stated.length > 0 ? stated : limits).map((limit): LengthFindings => {
     const count = countWordsOfPaper(paragraphs, noteWords, limit.excludes);
     const length = checkLimit(limit, count, check);
-    const countsWords = limit.words !== null && limit.basis.toLowerCase().includes("words");
-    const certificates = !countsWords
-      ? []
-      : form === "signature-block"
-        ? checkStatement({ ...limit, words: limit.words ?? 0 }, count, statement, check)
-        : form === "certificate"
-          ? checkCertificate(limit.words ?? 0, count, paragraphs, check)
-          : [];
-    return { failures: [...length.failures, ...certificates], deferred: length.deferred };
+    return { failures: [...length.failures, ...checkStated(limit, count)], deferred: length.deferred };
   });
   const failures = findings.flatMap((each) => each.failures);
   return {
@@ -99,14 +99,16 @@ function checkStatement(
   );
 }
 
+/** What it says of the paper is true or not, also where the court's limit isn't known (`words` is null). */
 function checkCertificate(
-  words: number,
+  words: number | null,
   count: number,
   paragraphs: readonly MeasuredParagraph[],
   check: CourtCheck,
 ): CourtDocxFailure[] {
   const start = paragraphs.findIndex(({ text }) => /certificate of compliance/i.test(text));
   if (start === -1) {
+    if (words === null) return [];
     return [failure("certificate", `${certificateRule(check)} requires a certificate of compliance.`)];
   }
   const text = joined(paragraphs.slice(start, start + CERTIFICATE_PARAGRAPHS), " ");
@@ -123,10 +125,12 @@ function checkCertificate(
   return messages.map((message) => failure("certificate", message));
 }
 
-function wrongCount(place: string, paper: string, stated: number, count: number, words: number): string[] {
+function wrongCount(place: string, paper: string, stated: number, count: number, words: number | null): string[] {
   return [
     ...(stated < count ? [`The ${place} states ${fmt(stated)} words; the ${paper} has ${fmt(count)}.`] : []),
-    ...(stated > words ? [`The ${place} states ${fmt(stated)} words, over the ${fmt(words)}-word limit.`] : []),
+    ...(words !== null && stated > words
+      ? [`The ${place} states ${fmt(stated)} words, over the ${fmt(words)}-word limit.`]
+      : []),
   ];
 }
 

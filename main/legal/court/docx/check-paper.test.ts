@@ -262,6 +262,10 @@ test("a certificate of compliance has to tell the truth", () => {
     "certificate: The certificate says Century Schoolbook 14-point, but the document is Times New Roman 12-point.",
     "certificate: The certificate states 4,950 words; the document has 5,012.",
   ]);
+  const unknown = { certificateOfCompliance: certificate, ...limit({ words: null }) };
+  expect(findings(courtPaper(text + stated.join("")), unknown)).toContain(
+    "certificate: The certificate states 4,950 words; the document has 5,012.",
+  );
 });
 
 test("a signature block states the limit and the count", () => {
