@@ -8,6 +8,7 @@ test.each([
   ["The alarm was off.", "The bay thawed.", "The bay thawed."],
   ["The claims are:\n", "The first is for breach.", "The first is for breach."],
   ["", "The bay thawed.", "The bay thawed."],
+  ["She wrote to Brightwater, Inc.", "The letter came back.", "The letter came back."],
   ["This is settled,", "In re Smith.", "In re Smith."],
   ["I asked", "Whitlock and Will.", "Whitlock and Will."],
 ])("after %j, %j is %j", (before, words, expected) => expect(goOnWith(before, words)).toBe(expected));
