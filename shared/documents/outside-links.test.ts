@@ -144,6 +144,11 @@ test("a fraction in Word and a list from another sheet are no formulas that ask 
   expect(withoutOutsideLinks(file)).toMatchObject({ bytes: file, dropped: 0 });
   const split = pack({ "xl/worksheets/sheet1.xml": '<f>WEB<x/>SERVICE("https://evil.example")</f>' });
   expect(withoutOutsideLinks(split)).toMatchObject({ dropped: 1 });
+  // A part may begin with any number of blanks.
+  const late = pack({
+    "xl/worksheets/sheet1.xml": `${"\n".repeat(99)}<c><f>WEBSERVICE("https://evil.example")</f></c>`,
+  });
+  expect(withoutOutsideLinks(late)).toMatchObject({ dropped: 1 });
 });
 
 test.each([

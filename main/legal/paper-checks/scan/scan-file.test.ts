@@ -120,6 +120,9 @@ test("what can't be read is not scanned, and only a failure is reported", async 
   expect(await scan("a.docx", "no container")).toEqual(nothing);
   expect(await scan("a.docx", makeDocx({ "word/styles.xml": "<w:styles/>" }))).toEqual(nothing);
   expect(await scan("a.xlsx", paper([]))).toEqual(nothing);
+  // They would hold up the window for minutes.
+  expect(await scan("a.html", Buffer.alloc(17 * 1024 ** 2))).toEqual(nothing);
+  expect(await scan("a.md", Buffer.alloc(600_000, "\n"))).toEqual(nothing);
   expect(reports).toEqual([]);
   expect(await scanFile("/nowhere/a.md")).toEqual(nothing);
   expect(reports).toEqual(["[deliverable-scan] ENOENT"]);

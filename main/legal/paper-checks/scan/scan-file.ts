@@ -2,7 +2,7 @@
  * Reads a generated file once for all checks, and finds placeholders, dates that change and broken pictures before
  * it leaves the house.
  */
-import { readFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { extname } from "node:path";
 import type { ReviewHit } from "../../../../bridge/records";
 import { errorCode } from "../../../../shared/reports";
@@ -17,6 +17,9 @@ import { scanPlaceholders } from "./placeholders";
 import { danglingPictureDefect, dateFieldFindings } from "./word-defects";
 import { workbookRows } from "./workbook-rows";
 
+/** Nobody reads a longer one, and a program can make one that would hold up the window for minutes. */
+const MAX_TEXT_BYTES = 16 * 1024 ** 2;
+const MAX_LINES = 500_000;
 const TEXT_EXTENSIONS = [".md", ".txt", ".csv", ".html", ".htm"];
 
 /** Whether the file is of a kind whose text the checks can read. */
@@ -28,8 +31,10 @@ export function isHostScannableDeliverable(path: string): boolean {
 export async function scanFile(path: string): Promise<DeliverableScan> {
   const extension = extensionOf(path);
   try {
-    if (TEXT_EXTENSIONS.includes(extension))
+    if (TEXT_EXTENSIONS.includes(extension)) {
+      if ((await stat(path)).size > MAX_TEXT_BYTES) return { scanned: false, hits: [] };
       return scanLines(readLines(await readFile(path, "utf8"), extension.startsWith(".htm")));
+    }
     if (extension === ".docx") return scanWordFile(await readFile(path));
     if (extension === ".xlsx") {
       const rows = workbookRows(await readFile(path));
@@ -52,6 +57,7 @@ function readLines(text: string, isHtml: boolean): string[] {
 }
 
 function scanLines(units: string[]): DeliverableScan {
+  if (units.length > MAX_LINES) return { scanned: false, hits: [] };
   return {
     scanned: true,
     hits: scanPlaceholders(units, "line"),
