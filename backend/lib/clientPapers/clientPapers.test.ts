@@ -289,6 +289,14 @@ test("a case number that the court writes in three words is read whole", () => {
   expect(fields.find(({ key }) => key === "matter.caseNumber")?.value).toBe("2021 DRB 001874");
 });
 
+test("a complaint for divorce opens a family matter, and a mention of one doesn't", () => {
+  const typeOf = (text: string) => readDetails(pagesOf(text), "Tomás Herrera", FIRM, OWN).suggested.matterType;
+  expect(typeOf("TOMÁS HERRERA, Plaintiff,\nv.\nANN LEE, Defendant.\n\n  COMPLAINT FOR DIVORCE WITH CHILDREN")).toBe(
+    "family",
+  );
+  expect(typeOf("The will was signed after her petition for divorce was dismissed.")).toBeUndefined();
+});
+
 test("a judge who stands beside a party's name is no party", () => {
   const namesIn = (text: string) =>
     readDetails(pagesOf(text), "Tomás Herrera", FIRM, OWN).parties.map(({ name }) => name);

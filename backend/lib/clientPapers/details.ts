@@ -56,7 +56,7 @@ export function readDetails(
     fields,
     suggested: {
       matterName: adverse ? sides.map(shortName).join(" v. ") : clientName,
-      ...(isInjury && { matterType: "pi" }),
+      ...(isInjury ? { matterType: "pi" } : FAMILY_PAPER.test(text) && { matterType: "family" }),
       ...(court && { courtSystem: /united states|federal/i.test(court) ? "federal" : "state" }),
       ...(/\b(?:diagnos[ie]s|discharge summary|treatment plan|radiology|chief complaint)\b/i.test(text) && {
         medicalRecords: true,
@@ -76,6 +76,10 @@ export function readDetails(
     ...(numbers.size > 1 && { multipleMatters: "The files carry more than one case number." }),
   };
 }
+
+/** The title of the paper that opens such a case. Others speak of somebody's divorce as well. */
+const FAMILY_PAPER =
+  /^\s*(?:verified |joint |amended )*(?:complaint|petition) for (?:divorce|dissolution of marriage|legal separation)\b/im;
 
 export const entityTypeOf = (name: string) =>
   isCompanyName(name) ? ("organization" as const) : ("individual" as const);
