@@ -3,13 +3,15 @@ import type { Validator } from "./validation";
 
 export type FunctionKind = "query" | "mutation" | "action";
 
+type Forms = { args: Validator; returns: Validator | null };
+
 export type ServerFunction = {
   name: string;
   kind: FunctionKind;
   /** Callable by clients; the others only by server functions and the scheduler. */
   isPublic: boolean;
-  args: Validator;
-  returns: Validator | null;
+  /** What it may be given, and may answer. */
+  forms(): Forms;
   /** Takes the list of arguments and gives the result, both as JSON text. */
   invoke(argsText: string): Promise<string>;
 };
@@ -48,11 +50,15 @@ function isRegistered(value: unknown): value is Registered {
 }
 
 function describe(name: string, registered: Registered): ServerFunction {
+  let read: Forms | undefined;
   const common = {
     name,
     isPublic: registered.isPublic === true,
-    args: JSON.parse(registered.exportArgs()) as Validator,
-    returns: JSON.parse(registered.exportReturns()) as Validator | null,
+    /** Read at the first call: nobody should wait at the start for those of all functions. */
+    forms() {
+      read ??= { args: JSON.parse(registered.exportArgs()), returns: JSON.parse(registered.exportReturns()) };
+      return read;
+    },
   };
   if (registered.isQuery) return { ...common, kind: "query", invoke: (args) => registered.invokeQuery(args) };
   if (registered.isMutation) return { ...common, kind: "mutation", invoke: (args) => registered.invokeMutation(args) };

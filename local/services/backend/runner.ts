@@ -91,12 +91,13 @@ export function createRunner(
 
   /** Checks arguments and result around the function itself. */
   async function invoke(target: ServerFunction, args: JSONValue, context: CallContext): Promise<string> {
-    const argsFault = findFault(records.ids, target.args, readArguments(target.name, args));
+    const forms = target.forms();
+    const argsFault = findFault(records.ids, forms.args, readArguments(target.name, args));
     if (argsFault) throw new BadCall(`"${target.name}" does not take these arguments. ${argsFault}`);
     const result = await runWith(context, () => target.invoke(JSON.stringify([args]))).catch((error: unknown) => {
       throw fromFunction(error);
     });
-    const resultFault = target.returns && findFault(records.ids, target.returns, jsonToConvex(JSON.parse(result)));
+    const resultFault = forms.returns && findFault(records.ids, forms.returns, jsonToConvex(JSON.parse(result)));
     if (resultFault) throw new Error(`"${target.name}" gave a result it does not declare. ${resultFault}`);
     return result;
   }
