@@ -323,3 +323,14 @@ test("a list that gets its clauses counted on below the next heading is no propo
   expect(proposalsOf(doc)).toEqual(["insert orderedList Third"]);
   expect(saysOnceAccepted(doc, after)).toBe(true);
 });
+
+test("a new count stays apart from the draft's own, though the version calls it as the draft calls that", () => {
+  const clauses = (count: string, ...items: string[]) =>
+    items.map((item) => ({ numbered: [item], numberedCount: count }));
+  const current = docOf(...clauses("1", "First", "Second"));
+  const after = docOf(...clauses("2", "First", "Second"), ...clauses("1", "Exhibit", "Photo"));
+  const { doc } = suggestChanges({ current, before: current, after, suggestionId: "v" });
+  const [first, second, exhibit, photo] = doc.children.map(({ attrs }) => attrs.count);
+  expect([second, photo]).toEqual([first, exhibit]);
+  expect(first).not.toBe(exhibit);
+});

@@ -64,14 +64,20 @@ export function saysOnceAccepted(draft: Node, version: Node): boolean {
 /** What lists call their common count says nothing: those of a version get the names that they have in the draft. */
 function withCountsOf(draft: Node, version: Node): Node {
   const known = new Map(draft.children.map(({ attrs, textContent }) => [attrs.count && textContent, attrs.count]));
-  const names = new Map<unknown, unknown>();
+  const names = new Map<string, string>();
+  const isFree = (name: string) => ![...names.values()].includes(name);
   for (const { attrs, textContent } of version.children) {
     const name = attrs.count && known.get(textContent);
-    if (name && !names.has(attrs.count)) names.set(attrs.count, name);
+    if (name && !names.has(attrs.count) && isFree(name)) names.set(attrs.count, name);
   }
   const renamed = version.children.map((block) => {
-    const count = names.get(block.attrs.count);
-    return count ? block.type.create({ ...block.attrs, count }, block.content, block.marks) : block;
+    const { count } = block.attrs;
+    if (!count) return block;
+    // The version may call another count what the draft calls this one.
+    let name = names.get(count) ?? count;
+    while (!names.has(count) && !isFree(name)) name += "+";
+    names.set(count, name);
+    return block.type.create({ ...block.attrs, count: name }, block.content, block.marks);
   });
   return version.copy(Fragment.from(renamed));
 }
