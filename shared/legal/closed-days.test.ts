@@ -12,4 +12,7 @@ test.each([
   ["2027-10-11", "Columbus Day"],
   ["2027-11-25", "Thanksgiving Day"],
   ["2026-12-25", "Christmas Day"],
+  ["2027-07-05", "Independence Day"],
+  ["2027-12-31", "New Year's Day"],
+  ["2027-07-02", undefined],
 ])("courts are closed on %s for %s", (day, why) => expect(whyClosed(day)).toBe(why));

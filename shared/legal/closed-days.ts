@@ -1,4 +1,5 @@
 /** The days on which courts are closed: weekends, and the holidays that the federal rules name for counting time. */
+import { DAY_MS } from "../day-ms";
 
 const ON_A_DATE: Record<string, string> = {
   "01-01": "New Year's Day",
@@ -23,5 +24,8 @@ export function whyClosed(day: string): string | undefined {
   if (weekday.startsWith("S")) return `a ${weekday}`;
   const [month, dayOfMonth] = [date.getUTCMonth() + 1, date.getUTCDate()];
   if (month === 5 && weekday === "Monday" && dayOfMonth > 24) return "Memorial Day";
-  return ON_A_DATE[day.slice(5)] ?? ON_A_WEEKDAY[`${month} ${weekday} ${Math.ceil(dayOfMonth / 7)}`];
+  // Of a holiday on a weekend the nearest working day is taken.
+  const toWeekend = { Friday: 1, Monday: -1 }[weekday] ?? 0;
+  const beside = ON_A_DATE[new Date(date.getTime() + toWeekend * DAY_MS).toISOString().slice(5, 10)];
+  return ON_A_DATE[day.slice(5)] ?? beside ?? ON_A_WEEKDAY[`${month} ${weekday} ${Math.ceil(dayOfMonth / 7)}`];
 }
