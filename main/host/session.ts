@@ -35,7 +35,7 @@ export type GatedSession = {
   chatId: string;
   stop: AbortSignal;
   gateTurn: AgentSession["gateTurn"];
-  papers: Pick<PaperRecord, "list" | "atStart" | "documentsRead">;
+  papers: Pick<PaperRecord, "list" | "notWritten" | "atStart" | "documentsRead">;
   /** What stands in the conversation in the user's name, the host's remarks included. */
   userMessages: () => string[];
   /** What the user has answered on question cards, each with its question. */

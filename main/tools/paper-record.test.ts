@@ -67,6 +67,7 @@ test("a program replaces a paper only as the assistant has last seen it, whateve
     expect(stderr).toContain(`"${LETTER}" was not written, because it may hold changes that somebody made in it`);
   }
   expect(letter()).toBe("with the partner's paragraph");
+  expect(papers.notWritten()).toEqual([LETTER]);
   expect(existsSync(join(root, `${LETTER}.part`))).toBe(false);
   expect(await python(`print(len(open("${LETTER}").read().split()))`)).toMatchObject({ code: 0, stderr: "" });
   expect(written()).toEqual([]);
@@ -74,7 +75,7 @@ test("a program replaces a paper only as the assistant has last seen it, whateve
   await call("readFile", { path: LETTER });
   for (const _ of ["once read", "as it wrote it itself"]) expect((await python(WRITE_LETTER)).code).toBe(0);
   expect(letter()).toBe("built anew");
-  expect(written()).toEqual(["Letter to June Calloway.md"]);
+  expect([written(), papers.notWritten()]).toEqual([["Letter to June Calloway.md"], []]);
 
   save("Letter to June Calloway.md", "with a second paragraph");
   expect((await python(WRITE_LETTER)).code).toBe(1);

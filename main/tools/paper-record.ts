@@ -47,6 +47,8 @@ export function createPaperRecord({
   /** The version of each paper that the assistant last had before it. */
   const seen = new Map<string, string>();
   const changed = new Map<string, number>();
+  /** What the run was to write into, and did not. */
+  const refused = new Set<string>();
   let atStart: ReadonlySet<string> = new Set();
   /** Documents of the matter, by their paths. */
   let readNow: string[] = [];
@@ -63,6 +65,7 @@ export function createPaperRecord({
 
   function noteWritten(paper: string, isWhollySeen: boolean): void {
     changed.set(paper, now());
+    refused.delete(paper);
     writers.note(join(root, paper), self);
     if (isWhollySeen) seen.set(keyOf(paper), versionOf(root, paper));
   }
@@ -86,6 +89,7 @@ export function createPaperRecord({
         if (!unseen.has(paper)) return savedMeanwhile(paper);
         return before.get(paper) === "" ? paperPutAside(paper) : heldPaper(paper);
       };
+      for (const paper of [...kept, ...aside]) refused.add(paper);
       return { result, notes: [...kept.map(heldPaper), ...aside.map(noteOf)] };
     } finally {
       await loan.end();
@@ -111,6 +115,7 @@ export function createPaperRecord({
       else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
     }
     for (const paper of replaced) putAside(root, paper);
+    for (const paper of [...undone, ...replaced]) refused.add(paper);
     return { result, notes: [...undone.map(heldPaper), ...replaced.map(paperPutAside)] };
   }
 
@@ -118,6 +123,7 @@ export function createPaperRecord({
     /** A message of the user begins a new run. */
     begin(): void {
       changed.clear();
+      refused.clear();
       atStart = papers();
       readEarlier = [...readNow, ...readEarlier];
       readNow = [];
@@ -132,6 +138,9 @@ export function createPaperRecord({
     /** What the run has written, without what has gone since. */
     list: (): PaperChange[] =>
       [...changed].map(([path, at]) => ({ path, at })).filter(({ path }) => onDisk(path) !== ""),
+
+    /** Papers that the run still has to write, or to tell the user of. */
+    notWritten: (): readonly string[] => [...refused],
 
     /** For a tool that shows the model the file at its `path`. */
     reading: (tool: Tool): Tool => ({
@@ -154,7 +163,10 @@ export function createPaperRecord({
         const find = () => [...papers()].find((paper) => keyOf(paper) === key);
         const old = find();
         const isReplaced = old !== undefined && input.append !== true;
-        if (isReplaced && isUnseen(old)) throw expectedToolFailure(unseenPaper(old));
+        if (isReplaced && isUnseen(old)) {
+          refused.add(old);
+          throw expectedToolFailure(unseenPaper(old));
+        }
         // What is added to a paper shows nothing of what stood there.
         const isWhollySeen = old === undefined || !isUnseen(old);
         const result = yield* tool.execute(input, context);
@@ -181,7 +193,9 @@ export function createPaperRecord({
           const jailed = () => run({ ...options, readOnly: held, onCopies: loan !== undefined });
           const { result, notes } = await (loan ? runOnLoan(loan, jailed, facts) : runInPlace(jailed, facts));
           readNow.push(...corpusPathsInShellInput(options));
-          const all = [...held.filter(isRefusedIn(result.stderr)).map(heldPaper), ...notes];
+          const untouched = held.filter(isRefusedIn(result.stderr));
+          for (const paper of untouched) refused.add(paper);
+          const all = [...untouched.map(heldPaper), ...notes];
           return all.length > 0 ? { ...result, stderr: [result.stderr.trimEnd(), ...all].join("\n") } : result;
         }),
   };

@@ -87,9 +87,11 @@ test("the reviewer gets as much text as fits, in order", () => {
 let root: string;
 let changed: PaperChange[];
 let atStart: string[];
+let notWritten: string[];
 beforeEach(() => {
   changed = [];
   atStart = [];
+  notWritten = [];
   root = mkdtempSync(join(tmpdir(), "matter-"));
   for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
 });
@@ -168,7 +170,12 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"], verd
       chatId: "c1",
       stop: stop.signal,
       citations,
-      papers: { list: () => changed, atStart: () => atStart, documentsRead: () => ["sources/Ledger.xlsx"] },
+      papers: {
+        list: () => changed,
+        notWritten: () => notWritten,
+        atStart: () => atStart,
+        documentsRead: () => ["sources/Ledger.xlsx"],
+      },
       userMessages: () => [],
       userAnswers: () => ["For whom? The client", "Which case? 9 Ohio St.3d 1"],
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
@@ -205,6 +212,13 @@ test("what others save while an answer is written is none of the assistant's bus
   save("Generated Documents/My own note.md", "TODO");
   expect(await run()).toBeUndefined();
   expect(calls).toEqual([]);
+});
+
+test("a reply comes back once when what it speaks of could not be written", async () => {
+  notWritten = ["Generated Documents/Brief.docx"];
+  const { run } = setUp(READY);
+  expect(await run(0, "The summary is in.")).toContain("- Brief.docx: it is as it was before");
+  expect(await run(0, "Nothing was changed in the brief.")).toBeUndefined();
 });
 
 test("a new paper with a slip in its name is asked about, a revised one is not", async () => {

@@ -104,6 +104,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     };
     const papers = toPapers(root, session.papers.list(), gate);
     found.failures.push(...checkNames(papers, session.papers.atStart().map(nameOf)));
+    const refused = session.papers.notWritten().map((path) => FAILURES.notWritten(nameOf(path)));
+    found.failures.push(...tellOnce(refused, `${gate.runStartedAt}`));
     for (const paper of papers) await checkFile(paper, session, services, found);
     replies.push(gate.reply);
     for (const { name, text } of found.deliverables) {

@@ -9,6 +9,8 @@ export const FAILURES = {
     `- ${name}: this is a NEW file, and its name is one letter away from an existing one, "${twin}". If it is meant to be that document, write your changes to "${twin}" and delete "${name}". If they are different documents, leave both and say in your reply which is which.`,
   workingCopy: (name: string, marker: string) =>
     `- ${name}: this is a NEW file, and its name ends in "${marker}", which marks a version or a working copy. A draft has ONE file: the app keeps every earlier version under that draft's History, and the attorney sees each extra file as a separate document. If this is a revision of a draft that already exists, write it to THAT draft's file and delete this one. If it is a build, test or check copy, delete it (working copies belong in ${TOLVO_BUILD_DIR}/). Keep it only if the attorney asked for a separate document under this name, and say so in your reply.`,
+  notWritten: (name: string) =>
+    `- ${name}: it is as it was before, because your call was refused. Read it, keep what people have changed in it, and write it now. If it shall stay as it is, tell the user plainly that nothing was changed in it.`,
   drawnRecord: (name: string, detail: string) =>
     `- ${name}: ${detail} Rebuild it with the evidence-packet skill: each exhibit's \`file\` is the source PDF (a related matter's file at its Related Matters/ path) and \`pages\` picks the cited pages, so the set holds the real pages. If you can't get a file, give that exhibit an \`insert\` slip sheet and tell the attorney exactly which file and pages to add. Delete the drawn PDF. It will NOT be saved to the matter.`,
   emptyBody: (name: string) =>

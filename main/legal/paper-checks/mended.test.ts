@@ -106,6 +106,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
         list: () => Array.from(changed, ([path, at]) => ({ path, at })),
         atStart: () => [],
         documentsRead: () => [],
+        notWritten: () => [],
       },
       userMessages: () => [],
       userAnswers: () => [],
