@@ -24,6 +24,21 @@ test("every page of the sidebar has a title and a name for each of its controls,
   await expectAccessible(page, "Matters at 200 %");
 });
 
+test("a page keeps its edges when it gets too long for the window", async () => {
+  const page = await openWindow("/tools");
+  const edges = async (height: number) => {
+    await page.setViewportSize({ width: 1280, height });
+    return page.locator("main").evaluate((main) => {
+      const head = main.querySelector("header")?.getBoundingClientRect();
+      return { left: head?.left, right: head?.right, scrolls: main.scrollHeight > main.clientHeight };
+    });
+  };
+  await page.getByRole("heading", { name: "Tools", level: 1 }).waitFor();
+  const whole = await edges(860);
+  expect(whole.scrolls).toBe(false);
+  expect(await edges(200)).toEqual({ ...whole, scrolls: true });
+});
+
 test("a document that opens leaves its page room, and what was clicked where it was", async () => {
   const page = await openWindow();
   await page.setViewportSize({ width: 1280, height: 860 });

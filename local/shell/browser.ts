@@ -135,7 +135,7 @@ function browserArguments(options: BrowserOptions): string[] {
     // With the pipe the browser ends when this process does, however that happened.
     ...(options.isFirst === false ? [] : ["--remote-debugging-pipe"]),
     ...(options.port ? [options.port] : []),
-    ...(options.headless ? ["--headless=new", `--screen-info={${HEADLESS_SCREEN}}`, "--hide-scrollbars=false"] : []),
+    ...(options.headless ? ["--headless=new", `--screen-info={${HEADLESS_SCREEN}}`] : []),
     ...(options.headless && options.microphone ? fakeMicrophone(options.microphone) : []),
     // The second keeps the browser from warning about the first on every window.
     ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),

@@ -21,7 +21,11 @@ export function CompanyScreen() {
   if (loading) return <Spinner className="m-6" />;
   if (!inHouse) return <Navigate to="/clients" replace />;
   if (!companyPartyId) {
-    return <p className="px-6 text-muted">No company is on file for this legal department yet — contact support.</p>;
+    return (
+      <p className="px-(--page-edge) text-muted">
+        No company is on file for this legal department yet — contact support.
+      </p>
+    );
   }
   return <ClientWithHeader partyId={companyPartyId} />;
 }

@@ -41,7 +41,9 @@ export function Page({
   children?: ReactNode;
 }) {
   return (
-    <div className={`grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-1 pb-16 ${PAGE[width]}`}>
+    <div
+      className={`grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-(--page-edge) pt-1 pb-16 ${PAGE[width]}`}
+    >
       {head ?? <PageHead {...title} />}
       {children}
     </div>

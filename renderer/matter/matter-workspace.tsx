@@ -165,7 +165,7 @@ function MatterMain(props: MatterMainProps) {
   };
   if (section) {
     return (
-      <main key={section} className="min-h-0 flex-1 overflow-y-auto">
+      <main key={section} className="page-scroll min-h-0 flex-1">
         <SectionView
           {...shared}
           section={section}

@@ -29,7 +29,7 @@ export function SectionView({ section, ...props }: SectionPageProps & { section:
   );
   if (!width) return page;
   return (
-    <div className={`px-6 pt-6 pb-16 ${WIDTHS[width]}`}>
+    <div className={`px-(--page-edge) pt-6 pb-16 ${WIDTHS[width]}`}>
       {title && <h2 className="mb-4 text-title font-semibold">{title}</h2>}
       {page}
     </div>

@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 export const ComposerDock = ({ children }: { children: ReactNode }) => (
   <div className="@container relative z-1 flex-none pb-4 before:pointer-events-none before:absolute before:inset-x-0 before:-top-6 before:h-6 before:bg-linear-to-b before:from-transparent before:to-canvas">
     {/* Where the pane is narrow and ends with the window, its feedback button would lie on the send button. */}
-    <div className="relative mx-auto w-[min(var(--thread),100%-48px)] @max-[808px]:mr-15 @max-[808px]:ml-6 @max-[808px]:w-auto @max-[808px]:group-data-beside/page:mr-6">
+    <div className="relative mx-auto thread-width @max-[808px]:mr-15 @max-[808px]:ml-6 @max-[808px]:w-auto @max-[808px]:group-data-beside/page:mr-6">
       {children}
     </div>
   </div>

@@ -56,7 +56,7 @@ export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
           size === "none" ? "pointer-events-none opacity-0" : size === "whole" ? "shadow-menu" : ""
         }`}
       >
-        <Glyph aria-hidden="true" size={size === "tab" ? 11 : 17} strokeWidth={1.5} />
+        <Glyph aria-hidden="true" size={size === "tab" ? 8 : 17} strokeWidth={1.5} />
       </button>
       {isMenuOpen && (
         <>

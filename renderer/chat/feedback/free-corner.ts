@@ -8,7 +8,7 @@ type Box = { left: number; top: number; right: number; bottom: number };
 
 const INSET = 16;
 const SIZE = 36;
-export const TAB_PX = 16;
+export const TAB_PX = 12;
 const SETTLE_MS = 200;
 const SCROLL_MS = 2000; // a reply that is being written scrolls for minutes
 
@@ -64,7 +64,7 @@ function roomInCorner(button: HTMLElement | null): CornerRoom {
     top: bottom - SIZE,
     bottom,
   });
-  const tabRight = scrollBarAt(innerWidth - 2, bottom - SIZE / 2) + 2;
+  const tabRight = scrollBarAt(innerWidth - 2, bottom - SIZE / 2);
   if (!hasContent(box(INSET, SIZE), button)) return { size: "whole", tabRight };
   return { size: hasContent(box(tabRight, TAB_PX), button) ? "none" : "tab", tabRight };
 }
@@ -73,7 +73,9 @@ function roomInCorner(button: HTMLElement | null): CornerRoom {
 function scrollBarAt(x: number, y: number): number {
   const widths = document.elementsFromPoint(x, y).map((element) => {
     const isAtEdge = element.getBoundingClientRect().right >= x;
-    return element instanceof HTMLElement && isAtEdge ? element.offsetWidth - element.clientWidth : 0;
+    return element instanceof HTMLElement && isAtEdge
+      ? element.offsetWidth - element.clientWidth - element.clientLeft
+      : 0;
   });
   return Math.max(0, ...widths.filter((width) => width > 4));
 }

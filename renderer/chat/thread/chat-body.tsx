@@ -97,11 +97,7 @@ export function MessageThread(props: MessageThreadProps) {
   const retry = useMemo(() => (retryText && onResend ? () => onResend(retryText) : undefined), [retryText, onResend]);
   return (
     <NextStepsAskContext value={onResend}>
-      <div
-        ref={scroll.column}
-        onCopy={copyMarked}
-        className="mx-auto flex w-[min(var(--thread),100%-48px)] flex-col gap-4 pt-6 pb-8"
-      >
+      <div ref={scroll.column} onCopy={copyMarked} className="mx-auto flex thread-width flex-col gap-4 pt-6 pb-8">
         {props.earlier !== "none" && (
           <div className="flex h-7 justify-center text-small text-muted">
             {props.earlier === "loading" ? (
@@ -181,7 +177,7 @@ function ReturnButton({ chatId }: { chatId: string }) {
 }
 
 export const ChatBodySkeleton = () => (
-  <div aria-hidden="true" className="mx-auto grid w-[min(var(--thread),100%-48px)] animate-wait gap-6 pt-6">
+  <div aria-hidden="true" className="mx-auto grid thread-width animate-wait gap-6 pt-6">
     <span className="h-12 w-2/3 rounded-card bg-line" />
     <span className="h-20 w-3/4 justify-self-end rounded-card bg-line" />
     <span className="h-12 w-1/2 rounded-card bg-line" />
@@ -190,7 +186,7 @@ export const ChatBodySkeleton = () => (
 
 /** Stands where a chat has no messages. */
 export const ChatIntro = ({ lead, children }: { lead: string; children: ReactNode }) => (
-  <p className="mx-auto w-[min(var(--thread),100%-48px)] pt-6 text-read text-soft">
+  <p className="mx-auto thread-width pt-6 text-read text-soft">
     <strong className="font-semibold text-ink">{lead}</strong> {children}
   </p>
 );

@@ -73,7 +73,7 @@ export function ChatCenter(props: ChatCenterProps) {
     <RelatedCiteMatterContext value={matterId}>
       <main className="flex min-h-0 flex-1 flex-col">
         <ChatHeader {...props} chatId={chatId} filenameToDocId={filenameToDocId} />
-        <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
+        <div className="page-scroll min-h-0 flex-1">
           {chatId ? (
             <ChatBody
               chatId={chatId}

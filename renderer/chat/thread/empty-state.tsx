@@ -10,7 +10,7 @@ const STARTER_PROMPTS: { Glyph: LucideIcon; text: string }[] = [
 
 export function ChatEmptyState({ onSendPrompt }: { onSendPrompt: (text: string) => void }) {
   return (
-    <div className="@container mx-auto grid w-[min(var(--thread),100%-48px)] justify-items-center pt-12 pb-8 text-center">
+    <div className="@container mx-auto grid thread-width justify-items-center pt-12 pb-8 text-center">
       <span className="grid size-10 place-items-center rounded-control bg-sunken text-muted">
         <Sparkles aria-hidden="true" className="icon" />
       </span>

@@ -10,6 +10,6 @@ export function ClientsScreen() {
   const { inHouse } = useOwnEdition();
   useCrumbs([{ label: "Clients" }]);
   if (inHouse) return <Navigate to="/company" replace />;
-  if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
+  if (!activeOrg) return <p className="px-(--page-edge) text-muted">No active firm.</p>;
   return <ClientsDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
 }

@@ -8,6 +8,6 @@ export function MattersList() {
   const say = useSay();
   const { activeOrg } = useUser();
   useCrumbs([{ label: "Matters" }]);
-  if (!activeOrg) return <p className="px-6 text-muted">{say("No active firm.")}</p>;
+  if (!activeOrg) return <p className="px-(--page-edge) text-muted">{say("No active firm.")}</p>;
   return <MattersDirectory key={activeOrg._id} organizationId={activeOrg._id} />;
 }

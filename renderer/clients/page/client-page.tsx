@@ -72,8 +72,8 @@ export function ClientPage({ partyId, onNameInView }: ClientPageProps) {
       <WithViewer
         viewer={place && <DocumentViewer {...place} onClose={() => setPlace(undefined)} onOpenCite={openDocument} />}
       >
-        <div data-page-scroll className="@container min-h-0 flex-1 overflow-y-auto">
-          <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start px-6 pt-1 pb-16">
+        <div data-page-scroll className="@container page-scroll min-h-0 flex-1">
+          <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start px-(--page-edge) pt-1 pb-16">
             {(client === undefined || !orgs) && <Bones className="py-4" />}
             {client === null && <p className="text-muted">Client not found.</p>}
             {client &&

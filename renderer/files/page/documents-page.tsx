@@ -83,7 +83,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
       {/* Room above the page, not above what sticks to the top while it scrolls. */}
       <div
         data-page-scroll
-        className={`@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6 @max-sm:[&>:first-child]:px-3 ${
+        className={`page-scroll @container min-w-0 flex-1 [&>:first-child]:pt-6 @max-sm:[&>:first-child]:px-3 ${
           // Beside an open document there is no room for both; only hidden, it keeps its place.
           preview ? "@max-[680px]/case-file:invisible" : ""
         }`}

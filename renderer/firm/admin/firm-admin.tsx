@@ -21,7 +21,7 @@ export function FirmAdminScreen() {
   const say = useSay();
   const { activeOrg, isLoading } = useUser();
   useCrumbs([{ label: say("Firm admin") }]);
-  if (isLoading) return <Bones className="px-6 pt-4" />;
+  if (isLoading) return <Bones className="px-(--page-edge) pt-4" />;
   if (activeOrg && !activeOrg.isPersonal) return <FirmAdminPage />;
   return (
     <TabbedPage title={say("Firm admin")}>

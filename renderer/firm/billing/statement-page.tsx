@@ -17,7 +17,7 @@ export function StatementPage() {
   const { partyId = "" } = useParams();
   const { firmOrg, canViewBilling, loadingIdentity } = useFirmBilling();
   useCrumbs([{ label: say("Costs by client"), to: "/firm-admin?tab=clients" }, { label: "Statement" }]);
-  if (loadingIdentity) return <Bones className="px-6 pt-4" />;
+  if (loadingIdentity) return <Bones className="px-(--page-edge) pt-4" />;
   if (firmOrg && canViewBilling) return <ClientStatement key={`${firmOrg._id} ${partyId}`} {...{ firmOrg, partyId }} />;
   return (
     <Page width="reading" title="Statement">

@@ -42,7 +42,7 @@ export function AppShell() {
 export const MainLayout = () => (
   <div className="relative flex min-w-0 flex-1 flex-col">
     <TopBar />
-    <main className="@container min-h-0 flex-1 overflow-y-auto">
+    <main className="@container page-scroll min-h-0 flex-1">
       <ScreenBoundary>
         <Outlet />
       </ScreenBoundary>

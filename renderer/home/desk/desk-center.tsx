@@ -154,7 +154,7 @@ export function DeskCenter(props: DeskCenterProps) {
                 }
               />
             )}
-            <div key={chatId ?? String(isComposing)} className="min-h-0 flex-1 overflow-y-auto [scrollbar-width:thin]">
+            <div key={chatId ?? String(isComposing)} className="page-scroll min-h-0 flex-1">
               {chatId ? (
                 <ChatBody
                   chatId={chatId}

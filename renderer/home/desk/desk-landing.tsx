@@ -6,7 +6,7 @@ import { SHORTCUT_TILES } from "./shortcut-tiles";
 export const DeskLanding = ({ onPickTile }: { onPickTile: (text: string) => void }) => {
   const say = useSay();
   return (
-    <div className="@container mx-auto grid min-h-full w-[min(var(--thread),100%-48px)] content-center gap-6 py-8">
+    <div className="@container mx-auto grid min-h-full thread-width content-center gap-6 py-8">
       <div>
         <span className="mb-4 grid size-11 place-items-center rounded-card border border-line bg-surface text-action">
           <Icon name="desk" />

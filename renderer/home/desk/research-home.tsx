@@ -68,7 +68,7 @@ export const ResearchHome = memo(function ResearchHome(props: ResearchHomeProps)
     act();
   };
   return (
-    <div className="mx-auto grid w-[min(var(--thread),100%-48px)] grid-cols-[minmax(0,1fr)] gap-4 pt-1 pb-8">
+    <div className="mx-auto grid thread-width grid-cols-[minmax(0,1fr)] gap-4 pt-1 pb-8">
       <PageHead
         title="Research"
         facts={say("Every question in your practice — answered.")}

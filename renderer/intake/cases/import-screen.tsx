@@ -30,7 +30,7 @@ export function ImportScreen() {
   const say = useSay();
   const { activeOrg } = useUser();
   useCrumbs([{ label: "Tools", to: "/tools" }, { label: "Import cases" }]);
-  if (!activeOrg) return <p className="px-6 text-muted">{say("No active firm.")}</p>;
+  if (!activeOrg) return <p className="px-(--page-edge) text-muted">{say("No active firm.")}</p>;
   return <ImportCasesWizard key={activeOrg._id} organizationId={activeOrg._id} />;
 }
 
@@ -127,7 +127,7 @@ function MapStage({ wizard }: { wizard: ImportWizard }) {
       </div>
       <CaseTeam wizard={wizard} />
       <CaseTable wizard={wizard} />
-      <div className="sticky bottom-0 z-(--z-sticky) -mx-6 -mb-16 flex items-center gap-2 border-t border-line bg-canvas px-6 py-3.5">
+      <div className="sticky bottom-0 z-(--z-sticky) -mx-(--page-edge) -mb-16 flex items-center gap-2 border-t border-line bg-canvas px-(--page-edge) py-3.5">
         <PrimaryButton disabled={included.length === 0} onClick={wizard.start}>
           Import {counted(included.length, "case")}
         </PrimaryButton>

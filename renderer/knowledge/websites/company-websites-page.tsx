@@ -46,7 +46,7 @@ export function CompanyWebsitesPage({ partyId, backTo = "/company?tab=knowledge"
   const [opened, setOpened] = useState<{ place?: string; text: string }>();
   const edited = opened?.place === place ? opened : undefined;
 
-  if (answer === null) return <p className="px-6 text-muted">Not found.</p>;
+  if (answer === null) return <p className="px-(--page-edge) text-muted">Not found.</p>;
   if (!answer || party === undefined) return <Bones className="m-6" />;
   const websites = party?.websites ?? [];
   const listed = place ? findSite(websites, place) : undefined;
