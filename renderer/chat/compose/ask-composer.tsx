@@ -69,7 +69,7 @@ export function AskComposer(props: AskComposerProps) {
         {!isDialog && <SendGlyph />}
         {submitLabel}
         {isDialog && (
-          <span aria-hidden="true" className={props.isReturnTaken ? "invisible" : ""}>
+          <span aria-hidden="true" className={props.isReturnTaken ? "opacity-40" : ""}>
             ↵
           </span>
         )}

@@ -30,7 +30,7 @@ export function WhatsNewModal({ payload, onClose }: { payload: WhatsNew; onClose
       isExiting={isExiting}
       onRequestClose={beginExit}
       maxWidth="max-w-lg"
-      bodyClassName="grid max-h-[70dvh] gap-5 px-6 pt-4 pb-5"
+      bodyClassName="page-scroll grid max-h-[70dvh] gap-5 px-(--page-edge) pt-4 pb-5"
       footer={<PrimaryButton onClick={beginExit}>Got it</PrimaryButton>}
     >
       {payload.entries.map((entry) => (

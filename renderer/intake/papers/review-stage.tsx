@@ -36,7 +36,7 @@ export function ReviewHeader({ flow, form }: FormProps) {
     ready > 0 && `${counted(ready, "file")} read`,
   ].filter(Boolean);
   return (
-    <div className="-mx-6 grid gap-1 border-b border-line px-6 pb-4">
+    <div className="-mx-(--page-edge) grid gap-1 border-b border-line px-(--page-edge) pb-4">
       <p className="text-small text-muted">
         <label htmlFor="intake-matter-name" className="font-semibold text-ink">
           Matter name

@@ -190,7 +190,7 @@ function SheetContent(props: SheetProps & { titleId: string }) {
     description,
     headerExtra,
     footer,
-    bodyClassName = "grid grid-cols-[minmax(0,1fr)] content-start gap-4 px-6 pt-4 pb-5",
+    bodyClassName = "page-scroll grid grid-cols-[minmax(0,1fr)] content-start gap-4 px-(--page-edge) pt-4 pb-5",
   } = props;
   const turned = props.step === undefined ? "" : TURN[props.turn ?? "none"];
   const key = props.step === undefined ? undefined : props.turnKey;
