@@ -8,11 +8,11 @@ import { CAPS } from "./caps";
 
 const PAGE = {
   /** For lists, which take the room they get. */
-  list: "mx-auto max-w-page",
+  list: "",
   /** For lists under a row of tabs, with which they share their left edge. */
-  wide: "mx-auto max-w-400",
+  wide: "[--frame:100rem]",
   /** For forms and what is read: one centred column. */
-  reading: "mx-auto max-w-200",
+  reading: "[--frame:50rem]",
 } as const;
 
 type PageHeadProps = {
@@ -41,9 +41,7 @@ export function Page({
   children?: ReactNode;
 }) {
   return (
-    <div
-      className={`grid w-full grid-cols-[minmax(0,1fr)] content-start gap-4 px-(--page-edge) pt-1 pb-16 ${PAGE[width]}`}
-    >
+    <div className={`page-frame grid grid-cols-[minmax(0,1fr)] content-start gap-4 pt-1 pb-16 ${PAGE[width]}`}>
       {head ?? <PageHead {...title} />}
       {children}
     </div>

@@ -13,7 +13,7 @@ export function TabbedPage<Id extends string>(props: {
   children?: ReactNode;
 }) {
   return (
-    <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start px-(--page-edge) pt-1 pb-16">
+    <div className="page-frame grid grid-cols-[minmax(0,1fr)] content-start pt-1 pb-16">
       <header className="page-head flex flex-wrap items-end justify-between gap-x-6 gap-y-2 pb-4">
         <div className="min-w-0">
           <h1 className="flex min-h-8 items-center text-title font-semibold">{props.title}</h1>

@@ -7,7 +7,7 @@ import type { Section, SectionPageProps } from "../platform/matter/matter-view";
 import { MatterPage } from "./matter-page";
 import { SECTION_PAGES } from "./sections";
 
-const WIDTHS = { table: "mx-auto max-w-400", list: "mx-auto max-w-400", reading: "mx-auto max-w-200" };
+const WIDTHS = { table: "[--frame:100rem]", list: "[--frame:100rem]", reading: "[--frame:50rem]" };
 
 /** One page of the matter in its frame; a failure in it leaves the rest of the screen alone. */
 export function SectionView({ section, ...props }: SectionPageProps & { section: Section }) {
@@ -29,7 +29,7 @@ export function SectionView({ section, ...props }: SectionPageProps & { section:
   );
   if (!width) return page;
   return (
-    <div className={`px-(--page-edge) pt-6 pb-16 ${WIDTHS[width]}`}>
+    <div className={`page-frame pt-6 pb-16 ${WIDTHS[width]}`}>
       {title && <h2 className="mb-4 text-title font-semibold">{title}</h2>}
       {page}
     </div>

@@ -73,7 +73,7 @@ export function ClientPage({ partyId, onNameInView }: ClientPageProps) {
         viewer={place && <DocumentViewer {...place} onClose={() => setPlace(undefined)} onOpenCite={openDocument} />}
       >
         <div data-page-scroll className="@container page-scroll min-h-0 flex-1">
-          <div className="mx-auto grid max-w-page grid-cols-[minmax(0,1fr)] content-start px-(--page-edge) pt-1 pb-16">
+          <div className="page-frame grid grid-cols-[minmax(0,1fr)] content-start pt-1 pb-16">
             {(client === undefined || !orgs) && <Bones className="py-4" />}
             {client === null && <p className="text-muted">Client not found.</p>}
             {client &&

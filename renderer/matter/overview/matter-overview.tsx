@@ -28,7 +28,7 @@ export function MatterOverview({ matter, mayAsk, onAskTolvo, onOpenDocument, ...
   return (
     <main className="flex min-h-0 flex-1 flex-col">
       <div data-page-scroll className="@container page-scroll min-h-0 flex-1">
-        <div className="mx-auto grid max-w-400 grid-cols-[minmax(0,1fr)] gap-x-7 gap-y-5 px-(--page-edge) pt-5 pb-10 @3xl:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
+        <div className="page-frame grid [--frame:100rem] grid-cols-[minmax(0,1fr)] gap-x-7 gap-y-5 pt-5 pb-10 @3xl:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
           <ChatsDoor matterId={matterId} mayAsk={mayAsk} {...chats} />
           <div className="grid grid-cols-[minmax(0,1fr)] content-start gap-5">
             <ReviewDoor matterId={matterId} />
