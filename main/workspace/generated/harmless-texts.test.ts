@@ -144,6 +144,21 @@ test("no cell asks an address when Excel opens a table", () => {
   }
 });
 
+test("no length keeps a text from being looked at", () => {
+  const blanks = " ".repeat(31_000_000);
+  const picture = '<img src="http://evil.example/?x">';
+  for (const [name, begin] of [
+    ["a.html", ""],
+    ["a.doc", "<html>"],
+    ["a.svg", "<svg>"],
+  ] as const) {
+    const safe = Buffer.from(withoutLoading(name, Buffer.from(begin + blanks + picture)) ?? "").toString();
+    const policy = safe.indexOf("default-src 'none'");
+    expect([name, safe.includes(picture) && policy === -1]).toEqual([name, false]);
+    expect(safe.length).toBeGreaterThan(blanks.length);
+  }
+});
+
 test("a page tells the browser first of all to load nothing", () => {
   const refresh = `<meta HTTP-EQUIV=refresh content="0;url=${URL}"><link rel=preconnect href="${URL}">`;
   const page = cleaned("Timeline.html", `<!DOCTYPE html>\n<html lang="en"><head>${refresh}</head>Terms`);

@@ -41,12 +41,16 @@ export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | un
   return safe === text ? undefined : new TextEncoder().encode(BYTE_ORDER + safe);
 }
 
+/** Nobody writes so long a one, and to look through its tags would hold up the process. */
+const MAX_MARKUP = 30_000_000;
+
 function closedText(path: string, text: string): string {
+  if (PAGE.test(path)) return closedPage(text);
+  if (ROWS.test(path)) return withoutFormulas(text);
+  if (text.length > MAX_MARKUP) return `<html>${withoutFormulas(text.replaceAll("<", "("))}`;
   if (DATA.test(path)) return closedData(text);
   if (FLAT_OFFICE.test(path) && FLAT_START.test(text)) return withoutOutsideParts(text);
   if (DRAWING.test(path)) return closedDrawing(text);
-  if (PAGE.test(path)) return closedPage(text);
-  if (ROWS.test(path)) return withoutFormulas(text);
   const plain = IS_MARKUP.test(text) ? plainMarkup(text) : text;
   return WORKBOOK.test(path) ? withoutFormulas(plain) : plain;
 }
@@ -79,7 +83,22 @@ export function decode(bytes: Uint8Array): string {
 const POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; media-src data:; font-src data:; style-src 'unsafe-inline'; form-action 'none'">`;
 
 /** Behind anything but comments a doctype counts for nothing, and the browser lays the page out as in the nineties. */
-const PAGE_START = /^(?:\s|<!--(?!-?>)[\s\S]*?--!?>|<\?[^>]*>)*(?:<!doctype[^>]*>)?/i;
+const BEFORE_DOCTYPE = /\s+|<!--(?!-?>)[\s\S]*?--!?>|<\?[^>]*>/y;
+const DOCTYPE = /<!doctype[^>]*>/iy;
+
+/** Piece by piece: one expression for all gives up where there are millions of them. */
+function endOfStart(page: string): number {
+  let end = 0;
+  const skip = (piece: RegExp) => {
+    piece.lastIndex = end;
+    if (!piece.test(page)) return false;
+    end = piece.lastIndex;
+    return true;
+  };
+  while (skip(BEFORE_DOCTYPE));
+  skip(DOCTYPE);
+  return end;
+}
 
 function closedPage(text: string): string {
   const page = text
@@ -87,8 +106,8 @@ function closedPage(text: string): string {
     // "http-equiv" may lead on to another page, and a link look up an address in spite of the policy.
     .replace(/http-equiv/gi, "data-equiv")
     .replace(/<link\b/gi, "<meta");
-  const [start = ""] = PAGE_START.exec(page) ?? [];
-  return start + POLICY + page.slice(start.length);
+  const end = endOfStart(page);
+  return page.slice(0, end) + POLICY + page.slice(end);
 }
 
 // Word and Excel know no such policy

@@ -19,8 +19,6 @@ import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
 import { isListed } from "./work-product-kinds";
 
-/** A longer text would hold up the process; the firm's own check warns of it. */
-const MAX_TEXT_BYTES = 30_000_000;
 const MAX_XML_BYTES = 100 * 1024 ** 2;
 const isPacked = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
 
@@ -36,7 +34,6 @@ export async function removeOutsideLinks(
     const before = await stat(absPath);
     if (isOversize(before.size)) return false;
     const found = await readFile(absPath);
-    if (!isPacked(found) && found.length > MAX_TEXT_BYTES) return false;
     const harmless = isPacked(found) ? withoutLinks(found) : withoutLoading(absPath, found);
     const bytes = withPresentModel(harmless ?? found) ?? harmless;
     if (!bytes) return false;
