@@ -184,18 +184,19 @@ test("a quotation that leaves out a “not” is no true one, unless another doc
 
 test("testimony that is cited from another page is no true citation, unless another transcript has it there", () => {
   const quotes = seekQuotes(
-    "Dana “told him to leave it.” Whitlock Dep. 45:18-19. She “never read the agreement.” Id. at 48:1. She “was at home.” Id. at 47:2.",
+    "Dana “told him to leave it.” Whitlock Dep. 45:18-19. She “never read the agreement.” Id. at 48:1. She “was at home.” Id. at 45:2-47:3. She “left early.” Lee Dep. 3:1; Whitlock Dep. 46:5, 48:2.",
   );
   const transcript = { documentId: "1" as Id<"documents">, filename: "Whitlock.pdf" };
   quotes.lookIn(transcript, [
     "WITNESS: Dana Whitlock",
     "46\n1\nQ. When?",
     "47\n1\nI told him to leave it.\n2\nI was at home.\n25\nI never",
-    "48\n1\nread the agreement.",
+    "48\n1\nread the agreement.\n2\nI left early.",
   ]);
-  const detail = "These words stand on page 47 of the transcript, not on page 45.";
+  const detail = "These words stand on page 47 of Whitlock.pdf, not at 45:18-19.";
   expect(quotes.result(true)).toMatchObject([
     { status: "unverifiable", detail },
+    { status: "verified" },
     { status: "verified" },
     { status: "verified" },
   ]);

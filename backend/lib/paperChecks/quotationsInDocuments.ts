@@ -4,7 +4,7 @@ import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed
 import { lossDetail, lostInAll } from "../../../shared/legal/record-quotes/lost-words";
 import { readWhole } from "../../../shared/legal/record-quotes/place-of-quote";
 import { isUncompared } from "../../../shared/legal/record-quotes/record-cites";
-import { actualTranscriptPage, wrongTranscriptPage } from "../../../shared/legal/record-quotes/transcript-pages";
+import { wrongTranscriptPage } from "../../../shared/legal/record-quotes/transcript-pages";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { ActionCtx } from "../../_generated/server";
@@ -75,16 +75,17 @@ export function seekQuotes(text: string) {
     isDone: () => pending.size === 0,
     lookIn(file: RecordFile, pages: readonly string[]): void {
       const { whole } = readWhole(pages);
-      for (const [needle, { quote, transcriptPage }] of pending) {
+      for (const [needle, claim] of pending) {
+        const { quote } = claim;
         if (!whole.some((reading) => needleMatches(reading, needle))) continue;
         const lost = lostInAll(whole, needle);
         if (lost) {
           losses.set(quote, lost);
           continue;
         }
-        const actual = transcriptPage && actualTranscriptPage(pages, quote, transcriptPage);
-        if (actual) {
-          misplaced.set(quote, { file, detail: wrongTranscriptPage(actual, transcriptPage) });
+        const detail = wrongTranscriptPage(claim, file.filename, pages);
+        if (detail) {
+          misplaced.set(quote, { file, detail });
           continue;
         }
         pending.delete(needle);

@@ -5,15 +5,15 @@ import { scanQuotations, withDoubleMarks } from "../quotation-marks";
 import { type BlockQuote, findBlockQuotes } from "./block-quotes";
 import { isFigure } from "./quoted-figures";
 import { markCitedSources } from "./source-marks";
-import { transcriptPageBehind } from "./transcript-pages";
+import { testimonyBehind } from "./transcript-pages";
 import { isFromRecord } from "./words-of-the-record";
 
 export type RecordQuoteClaim = {
   quote: string;
   /** Counted from 1. */
   unit: number;
-  /** Of the transcript that it is cited from. */
-  transcriptPage?: number;
+  /** The pages and lines of transcripts that it is cited from. */
+  testimony?: string;
 };
 
 const MIN_CHARS = 8;
@@ -33,8 +33,8 @@ export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[
     if ((isShort && !isFigure(quote)) || isNoQuotation(quote)) continue;
     if (taken.has(quote.toLowerCase()) || !isFromRecord(context, place)) continue;
     taken.add(quote.toLowerCase());
-    const transcriptPage = transcriptPageBehind(text, quotation.start + quotation.length);
-    claims.push({ quote, unit: unitAt(quotation.start) + 1, ...(transcriptPage && { transcriptPage }) });
+    const testimony = testimonyBehind(text, quotation.start + quotation.length);
+    claims.push({ quote, unit: unitAt(quotation.start) + 1, ...(testimony && { testimony }) });
   }
   return claims;
 }

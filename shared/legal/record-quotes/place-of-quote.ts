@@ -4,18 +4,22 @@ import { blankRunningHeads } from "../../documents/running-heads";
 import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
 
 /** Whether words stand where they are cited from, else their page, if there is one. */
-export function placeOfQuote(pages: readonly string[], quote: string, cited?: number): "cited" | number | undefined {
+export function placeOfQuote(
+  pages: readonly string[],
+  quote: string,
+  cited: readonly number[],
+): "cited" | number | undefined {
   const wanted = normalizeForQuoteMatch(quote);
   const holds = (text = "") => readingsOf(text).some((reading) => needleMatches(reading, wanted));
-  if (cited && holds(pages[cited - 1])) return "cited";
+  if (cited.some((page) => holds(pages[page - 1]))) return "cited";
   const { bare, whole } = readWhole(pages);
   if (!whole.some((reading) => needleMatches(reading, wanted))) return undefined;
-  if (!cited) return "cited";
+  if (cited.length === 0) return "cited";
   const alone = pages.findIndex(holds);
   if (alone >= 0) return alone + 1;
   // What stands on no page alone begins on one and ends on the next.
   const goesOver = (first: number) => holds(`${bare[first - 1] ?? ""}\n${bare[first] ?? ""}`);
-  if (goesOver(cited) || goesOver(cited - 1)) return "cited";
+  if (cited.some((page) => goesOver(page) || goesOver(page - 1))) return "cited";
   return bare.findIndex((_, index) => goesOver(index + 1)) + 1 || undefined;
 }
 

@@ -36,7 +36,7 @@ export function findCited({ page, quote }: NamedCite, pages: readonly string[]):
   if (!quote) return { status: "verified" };
   const lost = lostInAll(readWhole(pages).whole, normalizeForQuoteMatch(quote));
   if (lost) return { status: "misquoted", detail: lossDetail(lost) };
-  const place = placeOfQuote(pages, quote, page);
+  const place = placeOfQuote(pages, quote, page ? [page] : []);
   if (place === "cited") return { status: "verified" };
   // A photo, or a scan that nobody has read: only the eye can tell.
   if (!place && !(page ? pages[page - 1] : pages.join(""))?.trim())

@@ -1,28 +1,38 @@
 /** Testimony is cited by page and line: tells on which page of a transcript words stand that a paper cites elsewhere. */
 import { placeOfQuote } from "./place-of-quote";
 
-/** "Whitlock Dep. 47:18-19", "Trial Tr. at 12:3", and "Id. at 47:18" */
-const PLACE_BEHIND =
-  /^[\s.,;:”"’)(*_]*(?:[Ss]ee )?(?:Id\.[*_]*|(?:[\p{L}\d][\p{L}\d.’'&-]* ){0,5}(?:Dep|Tr)\.(?: Tr\.)?)(?: at)?,? (\d{1,4}):\d/u;
-const BEHIND_CHARS = 120;
+const SOURCE = String.raw`(?:[Ii]d\.[*_]*|(?:[\p{L}\d][\p{L}\d.’'&-]* ){0,5}(?:Dep|Tr)\.(?: Tr\.)?)(?: at)?,? `;
+/** "Whitlock Dep. 47:18-48:2", "Trial Tr. at 12:3, 14:5", "Id. at 47:18", and "Lee Dep. 3:1; Whitlock Dep. 48:2" */
+const PLACES_BEHIND = new RegExp(
+  String.raw`^[\s.,;:”"’)(*_]*(?:[Ss]ee )?${SOURCE}(\d{1,4}:\d{1,2}(?:(?: ?[-–] ?|[,;]? (?:and |& |[Ss]ee also )?(?:${SOURCE})?)\d{1,4}(?::\d{1,2})?)*)`,
+  "u",
+);
+const BEHIND_CHARS = 200;
 
-/** The transcript's page that is cited right behind a quotation. */
-export function transcriptPageBehind(text: string, end: number): number | undefined {
-  const [, page] = PLACE_BEHIND.exec(text.slice(end, end + BEHIND_CHARS)) ?? [];
-  return page === undefined ? undefined : Number(page);
-}
+/** The places of transcripts that are cited right behind a quotation, as they are written there. */
+export const testimonyBehind = (text: string, end: number): string | undefined =>
+  PLACES_BEHIND.exec(text.slice(end, end + BEHIND_CHARS))?.[1];
 
 /** Where the words stand instead. Says nothing of pages that don't number themselves one after the other. */
-export function actualTranscriptPage(pages: readonly string[], quote: string, cited: number): number | undefined {
+export function wrongTranscriptPage(
+  { quote, testimony }: { quote: string; testimony?: string },
+  fileName: string,
+  pages: readonly string[],
+): string | undefined {
+  if (!testimony) return undefined;
+  const spans = Array.from(testimony.matchAll(/(\d+):\d+(?: ?[-–] ?(\d+):)?/g), ([, first, last = first]) => ({
+    first: Number(first),
+    last: Number(last),
+  }));
   const numbers = printedNumbers(pages);
-  const at = numbers.indexOf(cited);
-  const place = placeOfQuote(pages, quote, at + 1 || 1);
-  if (place === undefined || (place === "cited" && at >= 0)) return undefined;
-  return numbers[place === "cited" ? 0 : place - 1];
+  const cited = numbers.flatMap((number = 0, at) =>
+    spans.some(({ first, last }) => first <= number && number <= last) ? at + 1 : [],
+  );
+  // In a document without such a page the words stand on none that is cited.
+  const place = placeOfQuote(pages, quote, cited.length > 0 ? cited : [0]);
+  const actual = typeof place === "number" ? numbers[place - 1] : undefined;
+  return actual ? `These words stand on page ${actual} of ${fileName}, not at ${testimony}.` : undefined;
 }
-
-export const wrongTranscriptPage = (actual: number, cited: number): string =>
-  `These words stand on page ${actual} of the transcript, not on page ${cited}.`;
 
 const LONE_NUMBER = /^\W*(?:page\s*)?(\d{1,4})\W*$/i;
 

@@ -1,9 +1,10 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
+import { baseName } from "../../../../shared/file-names";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { lostWords } from "../../../../shared/legal/record-quotes/lost-words";
-import { actualTranscriptPage, wrongTranscriptPage } from "../../../../shared/legal/record-quotes/transcript-pages";
+import { wrongTranscriptPage } from "../../../../shared/legal/record-quotes/transcript-pages";
 import { shorten, shortenAtWord } from "../../../../shared/text/cut-text";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
@@ -26,7 +27,7 @@ export async function findMisquotations(
   if (absent.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, absent[0]?.unit)];
   const words = absent.map(({ quote }) => quote);
   const uncompared = await findUncompared(words, units, root);
-  const untrue = absent.filter(({ quote, actualPage }) => !actualPage && !uncompared.includes(quote));
+  const untrue = absent.filter(({ quote, misplaced }) => !misplaced && !uncompared.includes(quote));
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
   const hits = untrue.slice(0, MAX_HITS).map(({ quote, unit, lost }) => ({
     pattern: lost ? "quote_loses_words" : "quote_not_in_record",
@@ -42,32 +43,32 @@ export async function findMisquotations(
   return [...hits, ...misplaced, ...(await findWrongPages(units, unitKind, root, missing))];
 }
 
-function misplacedHit({ quote, unit, actualPage, transcriptPage }: Untrue, unitKind: UnitKind): ReviewHit | undefined {
-  if (!actualPage || !transcriptPage) return undefined;
+function misplacedHit({ quote, unit, misplaced }: Untrue, unitKind: UnitKind): ReviewHit | undefined {
+  if (!misplaced) return undefined;
   const match = shortenAtWord(quote, MATCH_CAP);
-  const snippet = `“${match}” — ${wrongTranscriptPage(actualPage, transcriptPage)} Correct the citation.`;
+  const snippet = `“${match}” — ${misplaced} Correct the citation.`;
   return { pattern: "wrong_page_cited", match, unit, unitKind, snippet };
 }
 
 type Untrue = RecordQuoteClaim & {
   /** How the record reads where the quotation leaves out a "not" or an exception. */
   lost?: string;
-  /** Where the words stand in a transcript that is cited for another page. */
-  actualPage?: number;
+  /** Tells where the words stand in a transcript that is cited for another page. */
+  misplaced?: string;
 };
 
 /** The quotations that stand nowhere in the record as they are, but only with a "not", an exception or another page. */
 async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncIterable<RecordText>): Promise<Untrue[]> {
   const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
-  for await (const { text } of texts) {
+  for await (const { path, text } of texts) {
+    const pages = numberedPages(text);
     for (const record of readingsOfRecord(readOverPages(text))) {
       for (const [quotation, claim] of pending) {
         if (!needleMatches(record, quotation)) continue;
-        const { quote, unit, transcriptPage, actualPage: found } = claim;
         const lost = lostWords(record, quotation);
-        const actualPage = transcriptPage && actualTranscriptPage(numberedPages(text), quote, transcriptPage);
-        if (lost && !found) pending.set(quotation, { ...claim, lost });
-        else if (actualPage) pending.set(quotation, { quote, unit, transcriptPage, actualPage });
+        const misplaced = wrongTranscriptPage(claim, baseName(path), pages);
+        if (lost && !claim.misplaced) pending.set(quotation, { ...claim, lost });
+        else if (misplaced) pending.set(quotation, { ...claim, misplaced });
         else if (!lost) pending.delete(quotation);
       }
       if (pending.size === 0) return [];

@@ -212,7 +212,7 @@ test("the assistant is told of testimony that it cites from another page of the 
   const cited = (page: number) => [`Lee said “I never saw the contract.” Lee Dep. ${page}:3-4.`];
   const hits = await check(root, cited(46), { audience: "model" });
   expect(hits).toMatchObject([
-    { pattern: "wrong_page_cited", snippet: expect.stringContaining("page 47 of the transcript, not on page 46") },
+    { pattern: "wrong_page_cited", snippet: expect.stringContaining("page 47 of Lee.pdf, not at 46:3-4") },
   ]);
   expect(await check(root, cited(47), { audience: "model" })).toEqual([]);
   expect(await check(root, cited(46))).toEqual([]);
