@@ -332,6 +332,7 @@ test("mail between the firm and its client is asked about, and mail that the oth
     "Left.eml": "From: Rosa <rosa@firm.example>\nTo: Everett <everett@hollismarine.example>",
     "Plan.eml": `From: Rosa <rosa@firm.example>\nTo: ${lead}`,
     "Offer.eml": `From: ${karen}\nTo: ${lead}\nCc: Joan <joan@whitcombcabinetry.example>`,
+    "Owner.eml": `From: Karen Whitcomb <karen@whitcombcabinetry.example>\nTo: ${lead}`,
     "Home.eml": `From: ${karen}\nTo: Judith <j@b.example>\n\nTo: ${lead}`,
   };
   for (const [name, header] of Object.entries(mails)) {
@@ -345,6 +346,7 @@ test("mail between the firm and its client is asked about, and mail that the oth
     ["Copied.eml", "maybe"],
     ["Left.eml", "attorney_client"],
     ["Plan.eml", "work_product"],
+    ["Owner.eml", "maybe"],
   ]);
 });
 

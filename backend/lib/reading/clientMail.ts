@@ -51,8 +51,12 @@ export async function privilegeOfMail(
       continue;
     }
     const roles = parties.flatMap(({ party, role }) => (party && isFrom(party, writer) ? role : []));
-    if (roles.some((role) => OTHER_SIDE.includes(role))) return undefined;
-    sides.add(roles.includes("client") ? "client" : roles.includes("co_counsel") ? "firm" : "other");
+    const isClient = roles.includes("client");
+    const isOpposed = roles.some((role) => OTHER_SIDE.includes(role));
+    if (isOpposed && !isClient) return undefined;
+    sides.add(isClient ? "client" : roles.includes("co_counsel") ? "firm" : "other");
+    // Such as the client who writes from the company that he is at odds with: it may read along.
+    if (isOpposed) sides.add("other");
   }
   if (sides.size === 1 && sides.has("firm")) return "work_product";
   if (!sides.has("firm") || !sides.has("client")) return undefined;
