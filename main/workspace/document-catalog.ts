@@ -8,6 +8,7 @@ import {
   type CorpusDocRef,
   relatedCorpusRelPaths,
   relatedMatterFolders,
+  SOURCES_DIR,
   uniqueSourceRelPaths,
 } from "../../shared/workspace-paths";
 import { createPathIndex, type PathIndex } from "./imprecise-paths";
@@ -38,8 +39,8 @@ export type Catalog = {
   index: PathIndex;
   /** The documents of other matters, by id, and the folder of each such matter. */
   related: { folderByMatter: ReadonlyMap<string, string>; pathByDoc: ReadonlyMap<string, string> };
-  /** Documents are being taken in: a file that belongs to none may belong to the next one. */
-  isImporting: boolean;
+  /** The folders whose documents are being taken in: a file there that belongs to none may belong to the next one. */
+  importing: ReadonlySet<string>;
 };
 
 export function toCatalogDocument(row: DocumentRow): CatalogDocument {
@@ -64,12 +65,12 @@ export function toCatalogDocument(row: DocumentRow): CatalogDocument {
 
 export async function buildCatalog({ matter, client, related }: MatterFeeds): Promise<Catalog> {
   const documents = new Map<string, CatalogDocument>();
-  let isImporting = false;
+  const importing = new Set<string>();
   for (const docs of [matter, client, ...related.map((other) => other.docs)]) {
-    const isOwn = docs === matter || docs === client;
+    const own = docs === matter ? SOURCES_DIR : docs === client ? CLIENT_FILES_DIR : undefined;
     await inSlices(docs, (document) => {
       documents.set(document.id, document);
-      isImporting ||= isOwn && isArriving(document);
+      if (own && isArriving(document)) importing.add(own);
     });
   }
   const index = createPathIndex();
@@ -80,5 +81,5 @@ export async function buildCatalog({ matter, client, related }: MatterFeeds): Pr
     index.add(id, path);
     pathByDoc.set(id, path);
   });
-  return { documents, index, related: { folderByMatter: relatedMatterFolders(related), pathByDoc }, isImporting };
+  return { documents, index, related: { folderByMatter: relatedMatterFolders(related), pathByDoc }, importing };
 }

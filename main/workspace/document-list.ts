@@ -62,7 +62,8 @@ export const listJoined: ListJoined = async (matterId) =>
       client.query(api.projects.get, { matterId }),
       joinedTo(client, matterId),
     ]);
-    return { clientId: matter?.clientPartyId, matters };
+    const clientId = matter?.clientLibrary === "off" ? undefined : matter?.clientPartyId;
+    return { clientId, matters };
   })) ?? null;
 
 const joinedTo = async (client: ConvexHttpClient, matterId: string) =>

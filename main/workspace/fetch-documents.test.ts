@@ -173,6 +173,7 @@ test("a matter that gets another client keeps nothing from the library of the fo
   expect(await read()).toEqual([true, true, true, true]);
   clientId = "new";
   feeds.client = [];
+  feeds.matter.push(row("coming", "Scan.pdf", { status: "pending" }));
   expect(await read()).toEqual([false, false, false, false]);
 });
 

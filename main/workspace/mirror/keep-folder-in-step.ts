@@ -7,7 +7,7 @@ import { textMirrorPath } from "../../../shared/documents/text-mirror";
 import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import { CORPUS_ROOTS, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../document-catalog";
 import { fileTime, firstTextTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
 import { copiedAt, walkFiles } from "../files-on-disk";
@@ -141,7 +141,7 @@ export function createMirrorUpkeep({
         }
       };
       for (const corpus of corpora) {
-        const keepsUnknown = catalog.isImporting && corpus !== RELATED_MATTERS_DIR;
+        const keepsUnknown = catalog.importing.has(corpus);
         await removeStale(corpus, (path) => path, await presentFiles(matterId), keepsUnknown);
         await removeStale(`${TOLVO_TEXT_DIR}/${corpus}`, sourceOfText, isPresentText, keepsUnknown);
       }
