@@ -91,7 +91,7 @@ export function cleanParts(
     const xml = isMachineMade ? decodePart(content) : strFromU8(content);
     const root = parseXml(xml);
     // Word also reads other encodings and definitions of its own, in which anything could hide.
-    if (!root || xml.includes("\0") || xml.includes("<!DOCTYPE") || OTHER_ENCODING.test(xml)) {
+    if (!root || xml === "" || xml.includes("\0") || xml.includes("<!DOCTYPE") || OTHER_ENCODING.test(xml)) {
       if (isMachineMade && isRelations(name)) {
         files[name] = strToU8(NO_RELATIONS);
         dropped++;

@@ -13,6 +13,16 @@ const relations = (target: string) =>
 const document = (inside = "") => `<w:document><w:t>Our terms</w:t><a:blip r:link="rId1"/>${inside}</w:document>`;
 const FILLING = 101 * 1024 ** 2;
 
+test("links that the package gives a wrong length go, too, for some programs read them all the same", async () => {
+  const file = join(mkdtempSync(join(tmpdir(), "links-")), "Offer.docx");
+  const parts = { [RELATIONS]: relations(ADDRESS), [DOCUMENT]: document() };
+  const packed = writeZip(Object.entries(parts).map(([name, text]) => ({ name, data: Buffer.from(text) })));
+  packed.writeUInt32LE(1, packed.indexOf("PK\u0001\u0002") + 24);
+  writeFileSync(file, packed);
+  await removeOutsideLinks(file, { reportCaught: () => undefined, ids: {} });
+  expect(openZip(readFileSync(file))?.read(RELATIONS)?.toString()).toMatch(/^<Relationships [^>]*\/>$/);
+});
+
 test.each<[string, [name: string, content: string | Buffer][]]>([
   ["a part that is no text", [["word/media/image1.bin", Buffer.alloc(FILLING)]]],
   ["a part with nothing but blanks", [["word/media/image1.bin", Buffer.alloc(FILLING, " ")]]],
