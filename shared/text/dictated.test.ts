@@ -11,4 +11,7 @@ test.each([
   ["She wrote to Brightwater, Inc.", "The letter came back.", "The letter came back."],
   ["This is settled,", "In re Smith.", "In re Smith."],
   ["I asked", "Whitlock and Will.", "Whitlock and Will."],
+  ["as the", "IT department says.", "IT department says."],
+  ["It is Exhibit", "A to her declaration.", "A to her declaration."],
+  ["It took", "A week.", "a week."],
 ])("after %j, %j is %j", (before, words, expected) => expect(goOnWith(before, words)).toBe(expected));

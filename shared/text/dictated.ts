@@ -6,4 +6,8 @@ const OPENING =
   /^(?:an?|after|although|and|are|as|at|because|before|but|by|for|from|had|has|have|he|her|his|how|if|in(?! re\b)|into|is|its?|no|nor|not|of|on|or|our|she|since|so|than|that|the|their|then|there|these|they|this|those|to|under|unless|until|was|we|were|what|when|where|whether|which|while|who|whose|with|without|yes|you|your)(?=[\s,])/i;
 
 export const goOnWith = (before: string, words: string): string =>
-  IS_OPEN.test(before) ? words.replace(OPENING, (word) => word.toLowerCase()) : words;
+  IS_OPEN.test(before) ? words.replace(OPENING, (word) => (isName(word, before) ? word : word.toLowerCase())) : words;
+
+/** "The" and "IT department", "Exhibit" and "A" */
+const isName = (word: string, before: string): boolean =>
+  word.length > 1 ? word === word.toUpperCase() : /\p{Lu}\p{L}+[ \t]*$/u.test(before);
