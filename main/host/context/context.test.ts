@@ -206,6 +206,12 @@ test.each([
   ["Exhibits v2 Part A.pdf", "Exhibits v2 Part A", 1],
 ])("%s is a version of %s", (name, base, version) => expect(chainBaseVersion(name)).toEqual({ base, version }));
 
+test("what was signed is no earlier draft of what was written since", () => {
+  const names = ["Lease v2.docx", "Lease v3 signed.pdf", "Lease v4.docx"];
+  const lines = corpusOverview(names.map((name) => row(name)))?.split("\n") ?? [];
+  expect(lines.map((line) => line.includes("SUPERSEDED"))).toEqual([true, false, false]);
+});
+
 test("a client's library lists files one by one and web sites as a whole", async () => {
   const file = (filename: string, more: object = {}) => ({
     _id: filename,

@@ -109,7 +109,8 @@ function marksOf(row: DocumentManifestRow, heads: ReadonlyMap<string, { filename
   const { provenance, injectionSuspect, webPage, duplicateOf, extractionStatus, evidenceStatus, setNames = [] } = row;
   const { isPrivileged } = row;
   const isDraft = row.source === "generated";
-  const { base, version } = chainBaseVersion(row.manifest.filename);
+  const { filename } = row.manifest;
+  const { base, version } = chainBaseVersion(filename);
   const head = heads.get(base);
   const marks = [
     (provenance === "firm_work_product" || (isDraft && !row.isFromOutside)) &&
@@ -131,6 +132,7 @@ function marksOf(row: DocumentManifestRow, heads: ReadonlyMap<string, { filename
     setNames.length > 0 && `sets: ${setNames.slice(0, MAX_SETS).map(oneLine).join(", ")}`,
     head &&
       version < head.version &&
+      !IN_FORCE.test(filename) &&
       `SUPERSEDED prior draft — current version is ${oneLine(head.filename)}; read only to compare drafts`,
   ];
   return marks.map((mark) => (mark ? ` [${mark}]` : "")).join("");
@@ -162,7 +164,9 @@ function versionHeads(filenames: readonly string[]): Map<string, { filename: str
 
 /** What people write behind a version's number: "Model v3 FINAL - corrected.xlsx", "Brief v2 MK edits.docx". */
 const STATE =
-  "(?:final\\d*|draft|clean|corrected|revised|signed|filed|(?:\\w{2,3}[ _-]+)?(?:edits|changes|comments|redlined?))";
+  "(?:final\\d*|draft|clean|corrected|revised|signed|executed|filed|(?:\\w{2,3}[ _-]+)?(?:edits|changes|comments|redlined?))";
+/** No draft, whatever has been written since: an unsigned "Lease v4" doesn't replace "Lease v3 signed". */
+const IN_FORCE = /[ _-](?:signed|executed|filed)\b/i;
 const VERSION = new RegExp(`^(.*?)[ _-]v(\\d+)(?:[ _-]+${STATE})*$`, "is");
 
 /** "Reply Brief v2.docx" and "Reply Brief (2).docx" are the second version of "Reply Brief". */
