@@ -69,7 +69,8 @@ export const PageHead = (props: PageHeadProps) => (
       </div>
       {props.facts && <p className="text-ui text-muted group-data-beside/page:truncate">{props.facts}</p>}
     </div>
-    {props.actions && <div className="ml-auto flex flex-wrap items-center gap-2">{props.actions}</div>}
+    {/* As high as the search beside them. */}
+    {props.actions && <div className="ml-auto flex flex-wrap items-center gap-2 [&>button]:h-8">{props.actions}</div>}
   </header>
 );
 

@@ -227,7 +227,6 @@ function CaseFilePage(props: {
           {props.onRequest && (
             <SecondaryButton
               size="sm"
-              className="h-8!"
               data-tip={say(
                 "Email a secure upload link to a client or outside party — what they send waits for your review",
               )}

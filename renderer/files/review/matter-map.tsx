@@ -41,7 +41,7 @@ export function MapSummary(props: {
     return (
       <Quiet>
         <span className="flex items-start gap-2.5">
-          <Spinner />
+          <Spinner className="mt-[3px]" />
           Tolvo is reading the whole matter — this usually takes about a minute. The cast, timeline, and anything that
           looks missing will appear here.
         </span>

@@ -35,7 +35,7 @@ export function ActivityScreen() {
         <section aria-label="Activity" tabIndex={0}>
           <Rows>
             {entries.map(({ id, who, action, metadata, matterName, timestamp }) => (
-              <ListRow key={id} lines={2} className="flex items-start! hover:bg-surface!">
+              <ListRow key={id} lines={2} className="flex items-start! py-3! hover:bg-surface!">
                 <Clock aria-hidden="true" className="icon icon-sm mt-0.5 flex-none text-muted" />
                 <div className="min-w-0 wrap-anywhere">
                   <p>

@@ -46,9 +46,10 @@ export function DateField({ label, optional, blank, hint, tells, isWide, error, 
       optional={optional}
       hint={
         <>
+          {/* Before the line that waits for a date, or it would seem to belong to the next field. */}
+          {hint && <span className="block">{hint}</span>}
           {blank && date.value === "" ? blank : <Understood {...date} />}
           {tells && isDay(date.value) && tells(date.value)}
-          {hint && <span className="block">{hint}</span>}
         </>
       }
       error={isTyping ? undefined : (problem ?? error)}

@@ -57,12 +57,17 @@ export function ToolSearch(props: {
 }
 
 export function ToolSegment<T extends string>(props: {
-  value: T;
+  /** Names the group where its answers don't say what they are about. */
+  label?: string;
+  value: T | undefined;
   onChange: (id: T) => void;
   options: readonly { id: T; label: ReactNode }[];
 }) {
   return (
-    <span className="inline-flex min-h-8 max-w-full flex-none flex-wrap rounded-control border border-line-strong bg-surface p-0.5">
+    <fieldset
+      aria-label={props.label}
+      className="inline-flex min-h-8 max-w-full flex-none flex-wrap rounded-control border border-line-strong bg-surface p-0.5"
+    >
       {props.options.map(({ id, label }) => (
         <button
           key={id}
@@ -76,6 +81,6 @@ export function ToolSegment<T extends string>(props: {
           {label}
         </button>
       ))}
-    </span>
+    </fieldset>
   );
 }

@@ -1,6 +1,16 @@
 import { useState } from "react";
 import { isUnconfirmed } from "../../../shared/matters/is-unconfirmed";
-import { Bones, Choices, EmptyState, monthDays, monthOf, Paper, PrimaryButton, Rows, startOfTodayUtc } from "../../kit";
+import {
+  Bones,
+  EmptyState,
+  monthDays,
+  monthOf,
+  Paper,
+  PrimaryButton,
+  Rows,
+  startOfTodayUtc,
+  ToolSegment,
+} from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter/matter-view";
 import { useMayWrite } from "../../platform/matter/use-may-write";
@@ -13,8 +23,8 @@ import { type NewEvent, useMatterEvents } from "./use-matter-events";
 
 type View = "month" | "list";
 const VIEWS = [
-  { value: "month", label: "Month" },
-  { value: "list", label: "List" },
+  { id: "month", label: "Month" },
+  { id: "list", label: "List" },
 ] as const;
 
 /** The matter's dates, by month or one after another. What waits for a confirmation opens the list. */
@@ -46,7 +56,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
       facts="Deadlines, hearings, depositions, and SOL clocks."
       actions={
         <>
-          <Choices label="View" value={view} onChange={pickView} options={VIEWS} />
+          <ToolSegment label="View" value={view} onChange={pickView} options={VIEWS} />
           {mayWrite && (
             <PrimaryButton plus onClick={() => setAdding({})}>
               Add event

@@ -60,7 +60,7 @@ test.each([
 ])("the calendar opens %s", (_when, state, view) => {
   events.splice(0, events.length, { ...proposed, ...state });
   render(<CalendarPage matterId={"matter" as CalendarEvent["matterId"]} />);
-  expect(screen.getByRole("radio", { name: view, checked: true })).toBeTruthy();
+  expect(screen.getByRole("button", { name: view, pressed: true })).toBeTruthy();
 });
 
 test("a date that was just added is in sight, also in another month", async () => {

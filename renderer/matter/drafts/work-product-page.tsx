@@ -5,13 +5,13 @@ import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/text/counted";
 import {
   Bones,
-  Choices,
   type ColumnSort,
   EmptyState,
   Notice,
   PageHead,
   Paper,
   ToolSearch,
+  ToolSegment,
   useFileDrop,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
@@ -75,11 +75,11 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
         hasAny && (
           <>
             {(types.length > 1 || type !== "all") && (
-              <Choices
+              <ToolSegment
                 label="Type"
                 value={type}
                 onChange={setType}
-                options={[{ value: "all", label: "All" }, ...types.map((id) => ({ value: id, label: TYPE_LABEL[id] }))]}
+                options={[{ id: "all", label: "All" }, ...types.map((id) => ({ id, label: TYPE_LABEL[id] }))]}
               />
             )}
             <ToolSearch ariaLabel="Filter by name" placeholder="Filter by name…" value={search} onChange={setSearch} />

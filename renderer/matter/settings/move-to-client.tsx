@@ -63,7 +63,7 @@ export function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: (
             <NameConflicts hits={hits} matterId={matter._id} resolution={resolution} onResolution={setResolution} />
           )}
           <div className="flex flex-wrap justify-end gap-2">
-            <PlainButton onClick={onDone} disabled={isBusy}>
+            <PlainButton size="sm" onClick={onDone} disabled={isBusy}>
               Cancel
             </PlainButton>
             <SecondaryButton
