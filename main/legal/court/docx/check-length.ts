@@ -106,7 +106,9 @@ function checkCertificate(
   paragraphs: readonly MeasuredParagraph[],
   check: CourtCheck,
 ): CourtDocxFailure[] {
-  const start = paragraphs.findIndex(({ text }) => /certificate of compliance/i.test(text));
+  // A table of contents names it too, and the certificate of service may.
+  const heads = paragraphs.findLastIndex(({ text }) => /^\W*certificate of compliance/i.test(text));
+  const start = heads >= 0 ? heads : paragraphs.findIndex(({ text }) => /certificate of compliance/i.test(text));
   if (start === -1) {
     if (words === null) return [];
     return [failure("certificate", `${certificateRule(check)} requires a certificate of compliance.`)];

@@ -263,8 +263,9 @@ test("a certificate of compliance has to tell the truth", () => {
     "certificate: The certificate states 4,950 words; the document has 5,012.",
   ]);
   const unknown = { certificateOfCompliance: certificate, ...limit({ words: null }) };
-  expect(findings(courtPaper(text + stated.join("")), unknown)).toContain(
-    "certificate: The certificate states 4,950 words; the document has 5,012.",
+  const contents = paragraph("Certificate of Compliance 12");
+  expect(findings(courtPaper(contents + text + stated.join("")), unknown)).toContain(
+    "certificate: The certificate states 4,950 words; the document has 5,016.",
   );
 });
 
