@@ -14,7 +14,7 @@ import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../shell/report";
 import { writeFileInRoot } from "../../workspace/safe-paths";
 import { hit, readsAsCourtFiling } from "../court/docx/court-format-gate";
-import { docxEditorStructure } from "../word/editor-structure";
+import { courtOfPaper } from "../word/editor-structure";
 import { isWordFile } from "./filing-set/read-papers";
 import { aside } from "./hand-to-thread";
 import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./types";
@@ -63,7 +63,7 @@ export function createCourtFormatChecks({
 
   async function readFiling(matterId: string, absPath: string, { units = [], docxFont }: DeliverableScan) {
     const bytes = await readFile(absPath);
-    const court = docxEditorStructure(bytes)?.court;
+    const court = courtOfPaper(bytes);
     const isFiling = court !== undefined || readsAsCourtFiling(units);
     const courtId = court?.id ?? (isFiling ? courtIdOf(matterId, units.join("\n")) : undefined);
     return {

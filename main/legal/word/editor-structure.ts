@@ -27,6 +27,10 @@ export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefi
   return { spec, ...(court && { court }) };
 }
 
+/** The court that the paper was built for, also where the editor can't carry it. */
+export const courtOfPaper = (bytes: Uint8Array): EditorStructure["court"] =>
+  courtStyle(readPayload(openWordFile(bytes))?.court);
+
 /**
  * The same with the words that somebody has changed in Word since: the model still says the old ones, and whoever edited
  * it here would take the new ones back. Nothing when some of the new ones have no place in the editor.

@@ -16,7 +16,12 @@ import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import { isChangedInWord } from "../../legal/word/built-paper";
 import { withTexts } from "../../legal/word/docx-parts";
 import { docxParagraphs } from "../../legal/word/docx-text";
-import { currentEditorStructure, docxEditorStructure, withPresentModel } from "../../legal/word/editor-structure";
+import {
+  courtOfPaper,
+  currentEditorStructure,
+  docxEditorStructure,
+  withPresentModel,
+} from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";
 import { runInSandbox } from "../jail/run";
 import { makeWorkspace, runTool, toolContext } from "../testing";
@@ -172,6 +177,8 @@ test.each(PRESET_COURT_IDS)("a brief with tables and short quotations keeps the 
   expect(styles).toMatch(/w:styleId="TableText">(?:(?!<\/w:style>).)*w:line="240"/);
   const found = courtFormatGate(file, { title: "Notice", isFiling: true, record, preferredFaces: [] });
   expect(found.violation?.violations ?? []).toEqual([]);
+  // It can't be edited here, and is held to its court's rules all the same.
+  expect([docxEditorStructure(file), courtOfPaper(file)?.id]).toEqual([undefined, record.id]);
 });
 
 test("a case number that takes two lines has a parenthesis beside each, and is read whole", async () => {

@@ -34,10 +34,13 @@ EDGES = ("letterhead", "continuation")
 
 
 def structure_xml(spec, page, content, records, document):
-    """Without sections for a paper that holds more than these can: the file then only knows that it is as it was built."""
+    """
+    Without sections for a paper that holds more than these can: the file then only knows for which court it was built, and
+    that it is as it was.
+    """
     blocks = [part for block in spec["blocks"] for part in letter.as_paragraphs(block)]
     sections = typeset(to_sections(blocks, 2 if page.court else 1))
-    payload = {"v": 1, "body": digest(document)}
+    payload = {"v": 1, "body": digest(document), **court_of(page)}
     # The notes of a whole filing reach all its papers, also those without a mark for one.
     if sections is not None and "<w:footnoteReference " not in document:
         payload |= editor_model(spec, page, sections)
@@ -70,18 +73,17 @@ def editor_model(spec, page, sections):
         kept["stationery"] = {}
     if any(block["type"].startswith("letter_") for block in spec["blocks"]):
         kept["letter"] = True
-    model = {"spec": {**kept, "sections": sections}}
     if page.court:
         # Whoever sets the paper again needs the rules as they were.
-        model["spec"]["court_record"] = page.court
-        model["court"] = {
-            "id": page.court["id"],
-            "font": page.font,
-            "fontSizePt": page.size,
-            "lineSpacing": page.line,
-            "rule": page.court.get("rule", ""),
-        }
-    return model
+        kept["court_record"] = page.court
+    return {"spec": {**kept, "sections": sections}}
+
+
+def court_of(page):
+    if not page.court:
+        return {}
+    style = {"font": page.font, "fontSizePt": page.size, "lineSpacing": page.line}
+    return {"court": {"id": page.court["id"], **style, "rule": page.court.get("rule", "")}}
 
 
 def read_structure(text):

@@ -61,6 +61,8 @@ test.each([
   ["IN THE CIRCUIT COURT OF THE SEVENTEENTH JUDICIAL CIRCUIT IN AND FOR BROWARD COUNTY, FLORIDA", true],
   ["  Case No. 1:24-cv-01234", true],
   ["CASE NUMBER: 2024-DR-000123", true],
+  ["UNITED STATES COURT OF APPEALS FOR THE ELEVENTH CIRCUIT", true],
+  ["United States Court of Appeals for the Eleventh Circuit", false],
   ["In the Circuit Court of Broward County", false],
   ["IN THE MATTER OF THE ESTATE OF JANE DOE", false],
   ["IN THE CIRCUIT COURT OF THE 11th JUDICIAL CIRCUIT", false],

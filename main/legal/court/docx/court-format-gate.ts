@@ -85,5 +85,8 @@ const CAPTION_UNITS = 25;
 export function readsAsCourtFiling(units: readonly string[]): boolean {
   const head = units.slice(0, CAPTION_UNITS).map((unit) => unit.trim());
   if (head.some((line) => /^IN THE\b[\s\S]{0,160}?\bCOURT\b/.test(line) && line === line.toUpperCase())) return true;
-  return head.some((line) => /^CASE\s+(?:NO|NUMBER)\b/i.test(line)) && !isLetterOrMemo(head.join("\n"));
+  // Federal captions have no "IN THE", and often a "Civil Action No." or a plain "No. 27-10112".
+  const isCaption = (line: string) =>
+    /^CASE\s+(?:NO|NUMBER)\b/i.test(line) || /^UNITED STATES [A-Z ]*COURT\b/.test(line);
+  return head.some(isCaption) && !isLetterOrMemo(head.join("\n"));
 }
