@@ -13,6 +13,7 @@ test("no hearing or deadline goes on a day on which courts are closed, unless th
     check("filing_deadline", "2027-01-19"),
     check("filing_deadline", "2027-01-18", "The order names this day."),
     check("deposition", "2027-02-13"),
+    check("hearing", "2027-13-01"),
   ])
     expect(fine).toEqual({ valid: true });
 });

@@ -1,6 +1,6 @@
 /** The assistant's tool that proposes deadlines and hearings for a matter's calendar; the attorney confirms each. */
 import { z } from "zod";
-import { DAY_FORM } from "../../../shared/is-day";
+import { DAY_FORM, isDay } from "../../../shared/is-day";
 import { whyClosed } from "../../../shared/legal/closed-days";
 import { EVENT_TYPES } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";
@@ -46,7 +46,8 @@ export const createProposeCalendarEventsTool = ({
     inputSchema: () => z.object({ events: z.array(event).min(1).max(25) }),
     validateInput: ({ events }) => {
       const closed = events.flatMap(({ eventType, date, caveat }) => {
-        const why = IN_COURT.includes(eventType) && !caveat ? whyClosed(date) : undefined;
+        // A day that doesn't exist is refused where the others are saved.
+        const why = IN_COURT.includes(eventType) && !caveat && isDay(date) ? whyClosed(date) : undefined;
         return why ? `${date} (${why})` : [];
       });
       return closed.length === 0

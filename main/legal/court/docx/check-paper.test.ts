@@ -243,10 +243,14 @@ test("what the rule leaves out is not counted", () => {
     heading("Certificate of Service"),
     paragraph("Served."),
   ].join("");
-  const excludes = "caption, signature block, certificates, and tables";
-  expect(findings(courtPaper(body), limit({ words: 1, excludes }))).toEqual([
-    "length: This motion has 4 words; the limit is 1 (Trial R. 1).",
-  ]);
+  const disclosed = heading("Corporate Disclosure Statement") + paragraph("None.");
+  for (const [paper, excludes] of [
+    [body, "caption, signature block, certificates, and tables"],
+    [disclosed + body, "cover page; disclosure statement; table of citations; certificate of counsel; signature block"],
+  ] as const)
+    expect(findings(courtPaper(paper), limit({ words: 1, excludes }))).toEqual([
+      "length: This motion has 4 words; the limit is 1 (Trial R. 1).",
+    ]);
 });
 
 const certificate = { required: true, rule: { key: "c", display: "Trial R. 9" }, contents: "" };

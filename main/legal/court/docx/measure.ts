@@ -204,6 +204,8 @@ export function countWords(text: string): number {
 }
 
 const TABLES = ["table of contents", "table of citations", "table of authorities"];
+/** Parts of a brief that both their heading and a rule that leaves them out call so. */
+const APART = ["disclosure statement", "oral argument", "addendum", "proof of service"];
 
 /** How many words count toward a limit, given what its rule leaves out. Notes count, unless it names them. */
 export function countWordsOfPaper(
@@ -222,15 +224,16 @@ function countedParagraphs(
   excludes: LengthLimit["excludes"],
 ): MeasuredParagraph[] {
   const rule = excludes?.toLowerCase() ?? "";
-  const dropsCaption = rule.includes("caption");
+  const dropsCaption = rule.includes("caption") || rule.includes("cover page");
   const dropsSignature = rule.includes("signature");
   const dropsCertificates = rule.includes("certificate");
   const dropsTables = rule.includes("tables") || TABLES.some((table) => rule.includes(table));
+  const apart = APART.filter((part) => rule.includes(part));
 
   const counted: MeasuredParagraph[] = [];
   let hasHeading = false;
   let isSignature = false;
-  let section: "body" | "certificate" | "tables" = "body";
+  let section: "body" | "certificate" | "tables" | "apart" = "body";
   for (const paragraph of paragraphs) {
     const { text, heading } = paragraph;
     const words = text.trim();
@@ -239,9 +242,10 @@ function countedParagraphs(
       hasHeading = true;
       isSignature = false;
       const isTable = TABLES.some((table) => lower.includes(table));
-      section = lower.includes("certificate") ? "certificate" : isTable ? "tables" : "body";
+      const isApart = apart.some((part) => lower.includes(part));
+      section = lower.includes("certificate") ? "certificate" : isTable ? "tables" : isApart ? "apart" : "body";
     }
-    if (words === "" || (dropsCaption && !hasHeading)) continue;
+    if (words === "" || section === "apart" || (dropsCaption && !hasHeading)) continue;
     if (lower.startsWith("respectfully submitted")) isSignature = true;
     if (dropsSignature && isSignature) continue;
     if ((dropsCertificates && section === "certificate") || (dropsTables && section === "tables")) continue;
