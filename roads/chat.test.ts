@@ -60,11 +60,11 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await page.getByText("Then 25.").waitFor();
   expect((await thread(page)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
   expect((await thread(other)).at(-1)?.match(/Then \d+/g)).toHaveLength(25);
-  expect(await composer(page).inputValue()).toBe("half a thought");
+  await expect.poll(() => composer(page).inputValue()).toBe("half a thought");
   await page.getByRole("button", { name: "Clear draft" }).click();
   expect(await composer(page).inputValue()).toBe("");
   await page.keyboard.press("Control+z");
-  expect(await composer(page).inputValue()).toBe("half a thought");
+  await expect.poll(() => composer(page).inputValue()).toBe("half a thought");
   // However long the chat, the window itself has nothing to scroll.
   expect(await page.evaluate(() => document.documentElement.scrollHeight - window.innerHeight)).toBe(0);
 
@@ -111,7 +111,7 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await ask(page, "Tell me everything.");
   await page.keyboard.type("And then");
   await second.getByText("Stopped 3.").waitFor();
-  expect(await composer(page).inputValue()).toBe("And then");
+  await expect.poll(() => composer(page).inputValue()).toBe("And then");
   await page.getByRole("button", { name: "Stop" }).click();
   await other.getByText("Stopped.", { exact: true }).waitFor();
   expect(await boxHeight()).toBe(heightMeanwhile);

@@ -112,5 +112,5 @@ test("words typed without a connection outlive a power cut, in a draft as in a m
 
   expect(await (await openMemo(await mainWindow())).innerText()).toContain("Offline ");
   await openMatter();
-  expect(await composer(await mainWindow()).inputValue()).toBe("Half a question");
+  await expect.poll(async () => composer(await mainWindow()).inputValue()).toBe("Half a question");
 });
