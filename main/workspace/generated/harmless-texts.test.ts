@@ -157,6 +157,12 @@ test("no length keeps a text from being looked at", () => {
     expect([name, safe.includes(picture) && policy === -1]).toEqual([name, false]);
     expect(safe.length).toBeGreaterThan(blanks.length);
   }
+  const long = Buffer.from(`<?xml version="1.0"?><load><name>${blanks}</name></load>`);
+  expect(withoutLoading("Load file.xml", long)).toBeUndefined();
+  // Looked at again, it stays as it is.
+  const endless = withoutLoading("a.svg", Buffer.alloc(5_100_000, "<"));
+  expect(Buffer.from(endless ?? "").toString()).toMatch(/^\uFEFF<html>\(/);
+  expect(withoutLoading("a.svg", endless ?? new Uint8Array())).toBeUndefined();
 });
 
 test("a page tells the browser first of all to load nothing", () => {

@@ -41,13 +41,21 @@ export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | un
   return safe === text ? undefined : new TextEncoder().encode(BYTE_ORDER + safe);
 }
 
-/** Nobody writes so long a one, and to look through its tags would hold up the process. */
-const MAX_MARKUP = 30_000_000;
+/** To look through more tags and signs in code would hold up the process. A long text or large picture has few. */
+const MAX_MARKS = 5_000_000;
+
+function hasEndlessMarks(text: string): boolean {
+  let left = MAX_MARKS;
+  for (const mark of "<&") {
+    for (let at = text.indexOf(mark); at >= 0; at = text.indexOf(mark, at + 1)) if (--left < 0) return true;
+  }
+  return false;
+}
 
 function closedText(path: string, text: string): string {
   if (PAGE.test(path)) return closedPage(text);
   if (ROWS.test(path)) return withoutFormulas(text);
-  if (text.length > MAX_MARKUP) return `<html>${withoutFormulas(text.replaceAll("<", "("))}`;
+  if (hasEndlessMarks(text)) return `<html>${withoutFormulas(text.replaceAll("<", "(").replaceAll("&", "("))}`;
   if (DATA.test(path)) return closedData(text);
   if (FLAT_OFFICE.test(path) && FLAT_START.test(text)) return withoutOutsideParts(text);
   if (DRAWING.test(path)) return closedDrawing(text);
