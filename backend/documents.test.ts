@@ -298,13 +298,15 @@ test("a court paper in Word is the firm's draft, and not accepted with what the 
     pages: ["In the Circuit Court of Palm Beach County. Case No. 12. Complaint. [Do we know this?]"],
     pageCount: 1,
   };
-  for (const name of ["Complaint.pdf", "Complaint v2.docx"]) await upload("lead", name);
+  for (const name of ["Complaint.pdf", "Complaint v2.docx", "Complaint.wpd", "Re Complaint.eml"])
+    await upload("lead", name);
   await settle();
   const waiting = await as("lead").query(api.intake.privilege.listNeedsReview, { matterId });
   expect(
     waiting.map(({ filename, privilegeFlag, proposedProvenance }) => [filename, privilegeFlag, proposedProvenance]),
   ).toEqual([
     ["Complaint v2.docx", "maybe", "firm_work_product"],
+    ["Complaint.wpd", "maybe", "firm_work_product"],
     ["Complaint.pdf", "none", "court_filing"],
   ]);
 });

@@ -38,8 +38,13 @@ export function proposalsFor(
   };
 }
 
-/** Courts have PDFs. In Word a paper is still somebody's draft, perhaps with a note to a colleague in it. */
-function originOfCourtPaper({ fileType, byGuest }: Document): Document["proposedProvenance"] {
-  if (fileType !== "docx" && fileType !== "doc") return "court_filing";
-  return byGuest ? undefined : "firm_work_product";
+/**
+ * Courts have PDFs and scans. In Word or WordPerfect a paper is still somebody's draft, perhaps with a note to a colleague
+ * in it, and a mail or table only names the case.
+ */
+function originOfCourtPaper({ fileType, filename, byGuest }: Document): Document["proposedProvenance"] {
+  if (fileType === "pdf" || fileType === "image") return "court_filing";
+  return !byGuest && WRITING.test(filename) ? "firm_work_product" : undefined;
 }
+
+const WRITING = /\.(?:doc[xm]?|rtf|odt|wpd)$/i;
