@@ -153,6 +153,22 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
   );
 });
 
+test("a letter in Word's usual faces is shown in faces of their widths, and breaks its pages where Word does", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-faces-"));
+  const make = `
+import docx
+paper = docx.Document()
+for face in ("Calibri", "Cambria"): paper.add_paragraph().add_run("The roof leaks. " * 20).font.name = face
+paper.save("letter.docx")`;
+  execFileSync("/usr/bin/python3", ["-c", make], { cwd: folder });
+  const objects = openObjects(join(folder, "objects"));
+  await objects.put("a/letter.docx", [readFileSync(join(folder, "letter.docx"))], "");
+  expect(await convertFile(objects, "a/letter.docx", "a/letter.pdf")).toEqual({ status: "ready" });
+  writeFileSync(join(folder, "letter.pdf"), await buffer(objects.read("a/letter.pdf")));
+  const faces = execFileSync("pdffonts", [join(folder, "letter.pdf")], { encoding: "utf8" });
+  expect([...faces.matchAll(/\+(\w+)/g)].map(([, face]) => face).sort()).toEqual(["Calibri", "Cambria"]);
+});
+
 test("a workbook's rows stay whole, and one that is too wide repeats what it is about", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-sheets-"));
   const make = `

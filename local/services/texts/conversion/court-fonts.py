@@ -1,6 +1,7 @@
 """Free typefaces under the names of the office faces whose widths they have, and with the height of their lines.
 
-Without them an office program sets a court paper in another face, and its pages break elsewhere: court-fonts.py OUTPUT GELASIO_FOLDER
+Without them an office program sets a paper in another face, its pages break elsewhere, and the amounts of a workbook have no
+room in their columns: court-fonts.py OUTPUT WEB_FONTS_FOLDER
 """
 import os
 import struct
@@ -12,17 +13,23 @@ GYRE = "/usr/share/texmf/fonts/opentype/public/tex-gyre/texgyre"
 FACES = {
     "Century Schoolbook": (2462, lambda style, _: f"{GYRE}schola-{style}.otf"),
     "Bookman Old Style": (2404, lambda style, _: f"{GYRE}bonum-{style}.otf"),
-    "Georgia": (2327, lambda style, folder: f"{folder}/gelasio-latin-{WEB_STYLES[style]}.woff"),
+    "Georgia": (2327, lambda style, folder: web_font(folder, "gelasio", style)),
+    "Calibri": (2500, lambda style, folder: web_font(folder, "carlito", style)),
+    "Cambria": (2401, lambda style, folder: web_font(folder, "caladea", style)),
 }
 STYLES = {"regular": "Regular", "bold": "Bold", "italic": "Italic", "bolditalic": "Bold Italic"}
 WEB_STYLES = {"regular": "400-normal", "bold": "700-normal", "italic": "400-italic", "bolditalic": "700-italic"}
 
 
-def main(output, gelasio):
+def web_font(folder, name, style):
+    return f"{folder}/{name}/files/{name}-latin-{WEB_STYLES[style]}.woff"
+
+
+def main(output, web_fonts):
     os.makedirs(output, exist_ok=True)
     for family, (height, source) in FACES.items():
         for style, name in STYLES.items():
-            path = source(style, gelasio)
+            path = source(style, web_fonts)
             if os.path.exists(path):
                 with open(path, "rb") as file:
                     font = renamed(file.read(), family, name, height / 2048)

@@ -5,12 +5,12 @@ import { projectFolder } from "../../files";
 import { outputOf } from "../programs/problems";
 import { runScript } from "../programs/run-program";
 
-const FOLDER = join(projectFolder, "out/court-fonts");
-const GELASIO = join(projectFolder, "node_modules/@fontsource/gelasio/files");
+const FOLDER = join(projectFolder, "out/office-fonts");
+const WEB_FONTS = join(projectFolder, "node_modules/@fontsource");
 
 let making: Promise<void> | undefined;
 
-/** The settings with which an office program finds the typefaces of court papers. They are made once. */
+/** The settings with which an office program finds the typefaces of papers and workbooks. They are made once. */
 export async function courtFonts(): Promise<{ XDG_DATA_HOME: string }> {
   if (!existsSync(FOLDER)) {
     making ??= make().finally(() => (making = undefined));
@@ -24,7 +24,7 @@ async function make(): Promise<void> {
   await mkdir(dirname(FOLDER), { recursive: true });
   const fresh = await mkdtemp(`${FOLDER}-`);
   try {
-    outputOf(await runScript("conversion/court-fonts.py", [join(fresh, "fonts"), GELASIO]));
+    outputOf(await runScript("conversion/court-fonts.py", [join(fresh, "fonts"), WEB_FONTS]));
     await rename(fresh, FOLDER);
   } catch (error) {
     await rm(fresh, { recursive: true, force: true });
