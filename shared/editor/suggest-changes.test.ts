@@ -324,6 +324,14 @@ test("a list that gets its clauses counted on below the next heading is no propo
   expect(saysOnceAccepted(doc, after)).toBe(true);
 });
 
+test("a clause gets no other number without a word", () => {
+  const paper = (more: Partial<SpecSection>) =>
+    docOf({ numbered: ["Pay"], ...more }, { heading: "Term", numbered: ["Start"], ...more });
+  const [current, after] = [paper({}), paper({ numberedCount: "a" })];
+  const { doc } = suggestChanges({ current, before: current, after, suggestionId: "v" });
+  expect(proposalsOf(doc)).toEqual(["delete orderedList Start", "insert orderedList Start"]);
+});
+
 test("a new count stays apart from the draft's own, though the version calls it as the draft calls that", () => {
   const clauses = (count: string, ...items: string[]) =>
     items.map((item) => ({ numbered: [item], numberedCount: count }));

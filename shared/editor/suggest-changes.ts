@@ -117,7 +117,8 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
   let open: string | undefined;
   for (const { before: earlier, after: wanted } of pairBlocks(before, after)) {
     const found = earlier && places.get(earlier);
-    const old = earlier && countedLike(earlier, wanted);
+    const keepsNumbers = earlier && wanted && isFirstOfCount(earlier, before) && isFirstOfCount(wanted, after);
+    const old = keepsNumbers ? countedLike(earlier, wanted) : earlier;
     if (found && old !== earlier && found.block.type === old?.type) {
       change.setNodeAttribute(mapped(found.position), "count", wanted?.attrs.count);
     }
@@ -154,9 +155,13 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
   }
 }
 
-/** Nobody has to decide on which lists are counted through: whoever turns a new one down loses nothing by it. */
-const countedLike = (old: Node, wanted: Node | undefined): Node =>
-  wanted?.type === old.type && wanted.attrs.count !== old.attrs.count
+/** Its own numbers stay, whichever lists go on with its count. */
+const isFirstOfCount = (list: Node, blocks: Blocks): boolean =>
+  !list.attrs.count || blocks.find(({ attrs }) => attrs.count === list.attrs.count) === list;
+
+/** Nobody has to decide on which lists go on with another one: whoever turns a new one down loses nothing by it. */
+const countedLike = (old: Node, wanted: Node): Node =>
+  wanted.type === old.type && wanted.attrs.count !== old.attrs.count
     ? old.type.create({ ...old.attrs, count: wanted.attrs.count }, old.content, old.marks)
     : old;
 
