@@ -6,7 +6,7 @@ export function AdminGate(props: { on: boolean; loaded: boolean; hint?: string; 
   if (props.on || !props.loaded) return props.children;
   return (
     <div>
-      <fieldset disabled data-tip={hint} className="min-w-0 opacity-60">
+      <fieldset disabled data-tip={hint} className="min-w-0 opacity-75">
         {props.children}
       </fieldset>
       <p className="mt-2 text-small text-muted">{hint}.</p>

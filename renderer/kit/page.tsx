@@ -82,7 +82,7 @@ export function EmptyState(props: {
   variant?: "block" | "inline";
   children?: ReactNode;
 }) {
-  if (props.variant === "inline") return <p className="px-3.5 py-3 text-muted">{props.children ?? props.sub}</p>;
+  if (props.variant === "inline") return <p className="px-4 py-3 text-muted">{props.children ?? props.sub}</p>;
   return (
     <div className="grid justify-items-center gap-1 px-6 py-7 text-center wrap-anywhere">
       {props.icon && (

@@ -107,8 +107,8 @@ export function AskComposer(props: AskComposerProps) {
           onKeyDown={onKeyDown}
           className={
             isDialog
-              ? "field-sizing-content max-h-[260px] min-h-6 flex-1 resize-none bg-transparent text-head outline-none placeholder:text-muted"
-              : "block w-full resize-none bg-transparent px-4 pt-3 text-read outline-none placeholder:text-muted"
+              ? "field-sizing-content max-h-[260px] min-h-6 flex-1 resize-none bg-transparent text-head outline-none"
+              : "block w-full resize-none bg-transparent px-4 pt-3 text-read outline-none"
           }
         />
         {isDialog && (

@@ -164,7 +164,7 @@ export function MatterCompose(props: MatterComposeProps) {
             noteTyping();
           }}
           onKeyDown={onKeyDown}
-          className="field-sizing-content block max-h-[204px] min-h-[84px] [@media(max-height:540px)]:min-h-9 w-full resize-none bg-transparent px-4 pt-3 text-read outline-none placeholder:text-muted"
+          className="field-sizing-content block max-h-[204px] min-h-[84px] [@media(max-height:540px)]:min-h-9 w-full resize-none bg-transparent px-4 pt-3 text-read outline-none"
         />
         {job.error && (
           <div className="px-3 pt-2">

@@ -35,7 +35,7 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, mark,
   if (isEmpty && !actions && !mark) return <hr className="relative -mt-px border-line" />;
   const more = isEmpty ? 0 : context.filesReadCount - context.filesRead.length;
   const files = !isEmpty && (
-    <div className="flex h-full min-w-0 flex-1 items-center gap-2 overflow-x-auto text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
+    <div className="fades-beside flex h-full min-w-0 flex-1 items-center gap-2 overflow-x-auto text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
       In this chat
       {drafts.map(({ key, filename, open }) => (
         <StripChip key={key} name={filename} tip="Open " onClick={open}>

@@ -141,7 +141,7 @@ function Comment(props: {
         value={props.value}
         onChange={(event) => props.onChange(event.target.value)}
         onKeyDown={props.onKeyDown}
-        className="w-full resize-y rounded-control border border-line-field bg-surface px-3 py-2 placeholder:text-muted focus:outline-2 focus:-outline-offset-1 focus:outline-focus"
+        className="w-full resize-y rounded-control border border-line-field bg-surface px-3 py-2 focus:outline-2 focus:-outline-offset-1 focus:outline-focus"
       />
     </div>
   );

@@ -134,7 +134,7 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
     field?.focus();
     if (field && "setSelectionRange" in field) field.setSelectionRange(9e9, 9e9);
   }, []);
-  const look = `block max-w-full bg-transparent outline-none placeholder:text-muted disabled:text-muted ${className}`;
+  const look = `block max-w-full bg-transparent outline-none disabled:text-muted ${className}`;
   const shared = { ref: control, "aria-label": label, disabled: edit.isBusy, value: draft.text };
   if (options) {
     return (

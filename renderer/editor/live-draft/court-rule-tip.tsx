@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useId, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { ModalError, SecondaryButton } from "../../kit";
+import { INPUT, ModalError, SecondaryButton } from "../../kit";
 import { useRun } from "./use-run";
 
 const MAX_TIP_CHARS = 1500;
@@ -31,7 +31,7 @@ export function CourtRuleTip({ documentId }: { documentId: string }) {
           maxLength={MAX_TIP_CHARS}
           value={text}
           placeholder="e.g. Local Rule 5.1(a): 12-point Times New Roman, double-spaced — or a link"
-          className="mt-2 block w-full rounded-control border border-line-field bg-surface px-3 py-2"
+          className={`mt-2 block py-2 ${INPUT}`}
           onChange={(event) => setText(event.target.value)}
         />
       )}

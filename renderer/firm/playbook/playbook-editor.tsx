@@ -100,7 +100,7 @@ export function PlaybookEditor(props: {
             setBase((began) => began ?? stored);
             setText(event.target.value.slice(0, MAX_CHARS));
           }}
-          className="block field-sizing-content max-h-[70vh] min-h-90 w-full resize-y px-4 py-3 font-mono text-ui leading-[1.375rem] outline-none placeholder:text-muted read-only:bg-sunken read-only:text-soft"
+          className="block field-sizing-content max-h-[70vh] min-h-90 w-full resize-y px-4 py-3 font-mono text-ui leading-[1.375rem] outline-none read-only:bg-sunken read-only:text-soft"
         />
         <div className="flex min-h-11 items-center gap-3 border-t border-line py-2 pr-2 pl-4">
           <p className="mr-auto text-small text-muted">

@@ -69,7 +69,7 @@ export function DeskCompose(props: DeskComposeProps) {
         value={draft}
         onChange={(event) => onDraft(event.target.value)}
         onKeyDown={onKeyDown}
-        className="field-sizing-content block max-h-[204px] min-h-[84px] w-full resize-none bg-transparent px-4 pt-3 text-read outline-none placeholder:text-muted [@media(max-height:640px)]:min-h-[60px]"
+        className="field-sizing-content block max-h-[204px] min-h-[84px] w-full resize-none bg-transparent px-4 pt-3 text-read outline-none [@media(max-height:640px)]:min-h-[60px]"
       />
       <div className="flex flex-wrap items-center gap-3 py-2 pr-2 pl-3.5">
         <ToolbarIconButton prominence="action" label="Attach a file" onClick={() => chooser.current?.click()}>

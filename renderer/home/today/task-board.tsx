@@ -63,7 +63,7 @@ function QuickAdd() {
           value={title}
           onChange={({ target }) => setTitle(target.value)}
           onKeyDown={({ key, nativeEvent }) => key === "Enter" && !nativeEvent.isComposing && void add()}
-          className="h-9 min-w-0 flex-1 bg-transparent outline-none placeholder:text-muted"
+          className="h-9 min-w-0 flex-1 bg-transparent outline-none"
         />
         <span aria-hidden="true" className="text-small text-muted">
           ↵

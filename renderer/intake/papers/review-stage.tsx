@@ -52,7 +52,7 @@ export function ReviewHeader({ flow, form }: FormProps) {
         onKeyDown={(press) => {
           if (press.key === "Enter") press.preventDefault();
         }}
-        className="-mx-1.5 field-sizing-content max-h-40 resize-none rounded-control border border-transparent px-1.5 py-0.5 text-title font-semibold placeholder:text-muted hover:border-line-field focus:outline-2 focus:outline-focus"
+        className="-mx-1.5 field-sizing-content max-h-40 resize-none rounded-control border border-transparent px-1.5 py-0.5 text-title font-semibold hover:border-line-field focus:outline-2 focus:outline-focus"
       />
       <p className="text-ui wrap-anywhere text-soft">
         For <strong className="font-semibold">{form.clientName.trim() || "your client"}</strong>,{" "}
@@ -172,11 +172,11 @@ export function ReviewStage({ flow, form }: FormProps) {
       <Columns>
         {text("claimNumber", "Claim number", "otherSide.claimNumber", {
           ...claim,
-          className: "font-mono placeholder:font-sans",
+          className: "font-mono",
         })}
         {text("policyNumber", "Policy number", "otherSide.policyNumber", {
           ...claim,
-          className: "font-mono placeholder:font-sans",
+          className: "font-mono",
         })}
         {text("policyLimits", "Policy limits", "otherSide.policyLimits", claim)}
       </Columns>

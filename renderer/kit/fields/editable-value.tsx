@@ -113,7 +113,7 @@ export function EditableValue(props: EditableValueProps) {
           void commit();
         }}
         onKeyDown={onKeyDown}
-        className={`-mx-2 -my-1 field-sizing-content block w-[calc(100%+1rem)] resize-none rounded-control border border-transparent bg-transparent px-[7px] py-[3px] wrap-anywhere placeholder:text-muted focus:outline-2 focus:-outline-offset-1 focus:outline-focus aria-invalid:border-danger ${
+        className={`-mx-2 -my-1 field-sizing-content block w-[calc(100%+1rem)] resize-none rounded-control border border-transparent bg-transparent px-[7px] py-[3px] wrap-anywhere focus:outline-2 focus:-outline-offset-1 focus:outline-focus aria-invalid:border-danger ${
           readOnly ? "cursor-text focus:outline-none" : "not-focus:hover:border-line-field focus:bg-surface"
         } ${className}`}
       />

@@ -23,7 +23,7 @@ export type FieldAria = { id: string; "aria-describedby"?: string; "aria-invalid
 
 /** The look of whatever is typed in. Errors show by `aria-invalid`. */
 export const INPUT =
-  "w-full rounded-control border border-line-field bg-surface px-3 text-ink placeholder:text-muted focus:border-transparent focus:outline-2 focus:-outline-offset-1 focus:outline-focus disabled:border-line disabled:bg-sunken disabled:text-muted aria-invalid:not-focus:border-danger";
+  "w-full rounded-control border border-line-field bg-surface px-3 text-ink focus:border-transparent focus:outline-2 focus:-outline-offset-1 focus:outline-focus disabled:border-line disabled:bg-sunken disabled:text-muted aria-invalid:not-focus:border-danger";
 
 /** A labelled control: the label above, help or what is wrong below. */
 export function Field({

@@ -5,8 +5,7 @@
 import type { ReactNode } from "react";
 
 /** The look of the `<textarea>` or `<input>` in a `WritingFrame`. */
-export const WRITING =
-  "block w-full resize-none bg-transparent px-4 py-3 text-read outline-none placeholder:text-muted disabled:text-muted";
+export const WRITING = "block w-full resize-none bg-transparent px-4 py-3 text-read outline-none disabled:text-muted";
 
 export const WritingFrame = (props: { note?: ReactNode; actions: ReactNode; children: ReactNode }) => (
   <div className="overflow-clip rounded-sheet border border-line-field bg-surface has-[textarea:focus,input[type=text]:focus]:outline-2 has-[textarea:focus,input[type=text]:focus]:-outline-offset-1 has-[textarea:focus,input[type=text]:focus]:outline-focus">

@@ -11,7 +11,7 @@ import type { MatterPool, RelatedRow } from "./related-rows";
 type MatterId = Id<"projects">;
 
 export const Line = ({ lead, children }: { lead: ReactNode; children?: ReactNode }) => (
-  <div className="flex min-h-11 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
+  <div className="flex min-h-11 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 last:border-b-0 text-ui text-soft">
     <p className="min-w-0 flex-[1_1_16rem] wrap-anywhere">{lead}</p>
     {children}
   </div>
@@ -21,7 +21,7 @@ export function PoolLine({ pool, children }: { pool: MatterPool; children: React
   const say = useSay();
   const { crossClient, conflictReviewed, corpusActive, members } = pool;
   return (
-    <div className="flex min-h-12 flex-wrap items-center gap-x-2 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
+    <div className="flex min-h-12 flex-wrap items-center gap-x-2 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 last:border-b-0 text-ui text-soft">
       <strong dir="auto" className="min-w-0 font-semibold text-ink wrap-anywhere">
         {pool.name}
       </strong>

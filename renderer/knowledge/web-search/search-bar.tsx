@@ -45,7 +45,7 @@ export function SearchBar({ matterId, autoFocus, onStarted }: SearchBarProps) {
             maxLength={MAX_ASK}
             value={text}
             onChange={({ target }) => setText(target.value)}
-            className="h-8 min-w-0 flex-1 bg-transparent text-read text-ellipsis outline-none placeholder:text-muted"
+            className="h-8 min-w-0 flex-1 bg-transparent text-read text-ellipsis outline-none"
           />
           <PrimaryButton type="submit" size="ask" disabled={sending.isBusy || ask.length < MIN_ASK}>
             <SteadyLabel show={sending.isBusy ? "Starting…" : "Search"} labels={["Search", "Starting…"]} />

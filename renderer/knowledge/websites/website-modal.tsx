@@ -130,7 +130,7 @@ function AddressField(props: { value: string; disabled: boolean; onChange: (type
           disabled={props.disabled}
           value={props.value}
           onChange={({ target }) => props.onChange(target.value)}
-          className="h-9 min-w-0 flex-1 px-3 outline-none placeholder:text-muted disabled:bg-sunken disabled:text-muted"
+          className="h-9 min-w-0 flex-1 px-3 outline-none disabled:bg-sunken disabled:text-muted"
         />
       </span>
     </div>

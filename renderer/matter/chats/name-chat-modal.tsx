@@ -32,6 +32,7 @@ export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: 
     <BaseModal
       eyebrow="Chats"
       title="Name this chat"
+      description="A short label for what you're working on — you can rename it anytime."
       isExiting={isExiting}
       onRequestClose={beginExit}
       onSubmit={(event) => {
@@ -49,7 +50,6 @@ export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: 
         </>
       }
     >
-      <p className="text-soft">A short label for what you're working on — you can rename it anytime.</p>
       <TextField label="Name" autoFocus placeholder="e.g. Motion to dismiss research" value={name} onChange={setName} />
     </BaseModal>
   );
