@@ -711,6 +711,22 @@ test("a page break copied along with a quotation spoils no file", async () => {
   expect(await buildExample("xlsx", inCell)).toContain("Wrote");
 });
 
+test("an exhibit whose title names other pages than its own is told of", async () => {
+  makeEvidence(`import fitz
+paper = fitz.open()
+for number in range(60):
+    page = paper.new_page()
+    if number > 1: page.insert_text((500, 40), str(number - 1))
+    page.insert_text((72, 90), "1   Q.  And then?")
+paper.save("sources/transcript.pdf")`);
+  const take = (pages: string) =>
+    buildExample("evidence-packet", (spec) =>
+      spec.replace("sources/moreno.pdf", "sources/transcript.pdf").replace("43-49", pages),
+    );
+  expect(await take("41-47")).toContain('Exhibit A is called "pages 41 to 47", and its pages bear the numbers 39, 40,');
+  expect(await take("43-49")).not.toContain("is called");
+});
+
 test("a packet's pages keep what was filled into a signed form, and the number that they have already", async () => {
   const form = `from reportlab.pdfgen import canvas
 page = canvas.Canvas("sources/form.pdf", pagesize=(612, 792))

@@ -2,6 +2,7 @@
 import io
 import json
 import os
+import re
 import shutil
 import subprocess
 import sys
@@ -314,6 +315,31 @@ def tell_comments(document):
         print("\n".join(comments[:COMMENTS_TOLD]))
 
 
+def tell_other_pages(exhibits):
+    """A transcript begins to count behind its cover: page 47 of the file may be another than page 47 of the deposition."""
+    for exhibit in exhibits:
+        named = re.search(r"\bpages? (\d+(?:(?:, | and | to | ?[-–] ?|, and )\d+)*)", exhibit.get("title", ""))
+        if not named or not str(exhibit.get("file", "")).lower().endswith(".pdf"):
+            continue
+        with fitz.open(exhibit["file"]) as source:
+            taken = [printed_number(source[number]) for number in read_pages(exhibit.get("pages"), source.page_count)]
+        wanted = [int(number) for number in re.findall(r"\d+", named[1])]
+        if None not in taken and (wanted[0], wanted[-1]) != (taken[0], taken[-1]):
+            numbers = ", ".join(map(str, taken[:10]))
+            print(
+                f'{exhibit["label"]} is called "{named[0]}", and its pages bear the numbers {numbers}. Take the pages that are meant: "pages" counts those of the file.'
+            )
+
+
+def printed_number(page):
+    """It stands alone on the first line or the last."""
+    lines = {}
+    for _, _, _, bottom, word, *_ in page.get_text("words"):
+        lines.setdefault(round(bottom / 4), []).append(word)
+    edges = [lines[place] for place in (min(lines), max(lines))] if lines else []
+    return next((int(words[0]) for words in edges if len(words) == 1 and words[0].isdigit()), None)
+
+
 def main(arguments):
     if len(arguments) != 2 or not arguments[1].lower().endswith(".pdf"):
         raise ManifestError(__doc__)
@@ -324,6 +350,7 @@ def main(arguments):
     save(packet, output)
     numbers = f", stamped {stamped[0]} to {stamped[1]}" if stamped else ""
     print(f"Wrote {output}: {len(manifest['exhibits'])} exhibits, {packet.page_count} pages{numbers}.")
+    tell_other_pages(manifest["exhibits"])
     tell_comments(packet)
 
 
