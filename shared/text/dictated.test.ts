@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { goOnWith } from "./dictated";
+import { goOnWith, withBreaks } from "./dictated";
 
 test.each([
   ["The alarm in Bay 6", "At page 47 of her deposition.", "at page 47 of her deposition."],
@@ -15,3 +15,10 @@ test.each([
   ["It is Exhibit", "A to her declaration.", "A to her declaration."],
   ["It took", "A week.", "a week."],
 ])("after %j, %j is %j", (before, words, expected) => expect(goOnWith(before, words)).toBe(expected));
+
+test.each([
+  ["It is late. New paragraph. The roof leaks.", "It is late.\n\nThe roof leaks."],
+  ["because nobody told her New line, Sincerely,", "because nobody told her\nSincerely,"],
+  ["New paragraph", "\n\n"],
+  ["Add a new paragraph. New lines are cheap.", "Add a new paragraph. New lines are cheap."],
+])("%j is written as %j", (words, text) => expect(withBreaks(words)).toBe(text));

@@ -255,6 +255,20 @@ test.each<[string, [number, number], (editor: Editor) => void, string]>([
   editor.destroy();
 });
 
+test("“new paragraph” begins one, in a paper and in a field", async () => {
+  const said = "They leak. New paragraph. Nobody came.";
+  const editor = new Editor({ element: document.body, extensions: [StarterKit], content: "<p>Roofs.</p><p>Four.</p>" });
+  editor.commands.setTextSelection(7);
+  expect(createEditableWords(editor.view.dom).place(said)).toBe(true);
+  expect(editor.getText({ blockSeparator: "|" })).toBe("Roofs. They leak.|Nobody came.|Four.");
+  editor.destroy();
+
+  document.body.innerHTML = "<textarea></textarea>";
+  const field = await dictate("Roofs.|");
+  field.hear(said, true);
+  expect(field.text()).toBe("Roofs. They leak.\n\nNobody came.|");
+});
+
 test("what was said before and while a connection broke off is heard anew over the next", async () => {
   const field = await dictate("|");
   field.open();

@@ -1,5 +1,6 @@
 /** Places words in a text with formats, such as a paper: where its caret is, or was before it went elsewhere. */
 import type { Editor, EditorEvents } from "@tiptap/core";
+import { withBreaks } from "../../../shared/text/dictated";
 import { fitBetween } from "./text-field";
 
 type Span = { start: number; end: number };
@@ -27,12 +28,15 @@ export function createEditableWords(element: HTMLElement) {
     comeNext(): void {
       if (editor) due = caretOf(editor);
     },
-    place(text: string): boolean {
+    place(heard: string): boolean {
       if (!element.isConnected) return false;
+      const paragraphs = editor ? withBreaks(heard).split(/\n+/) : [heard];
+      const text = paragraphs.join(" ").trim();
       if (!hasSelected && editor && due !== caretOf(editor) && insertAt(editor, due, text)) return true;
       const isFocused = element.contains(document.activeElement);
       if (!hasSelected && editor) editor.commands.setTextSelection(caretOf(editor));
       else if (!hasSelected && isFocused) leaveSelection();
+      if (editor && paragraphs.length > 1) return insertParagraphs(editor, paragraphs);
       if (isFocused) return typeHere(text);
       // An editor knows its caret better than the page does: it moves with what others write.
       if (editor) return insertInto(editor, text);
@@ -63,6 +67,16 @@ function typeHere(text: string): boolean {
   const before = range?.startContainer.textContent?.slice(0, range.startOffset) ?? "";
   const after = range?.endContainer.textContent?.slice(range.endOffset) ?? "";
   return document.execCommand("insertText", false, fitBetween(before, text, after));
+}
+
+/** Each begins as if Enter was pressed, so that it is set as the paper wants it. */
+function insertParagraphs(editor: Editor, [first = "", ...more]: readonly string[]): boolean {
+  if (first) insertInto(editor, first);
+  for (const text of more) {
+    editor.commands.enter();
+    if (text) insertInto(editor, text);
+  }
+  return true;
 }
 
 function insertInto({ view }: Editor, text: string): boolean {

@@ -1,6 +1,6 @@
 /** Spoken words in a text field: they change while they are heard, and what is typed around them stays as it is. */
 import { endsSentence } from "../../../shared/legal/sentence-ends";
-import { goOnWith } from "../../../shared/text/dictated";
+import { goOnWith, withBreaks } from "../../../shared/text/dictated";
 import { withoutPoints } from "../words/plain-words";
 import type { TextField } from "./target";
 
@@ -50,7 +50,7 @@ export function createFieldWords(field: TextField) {
   };
 
   const write = (heard: string, isFinal: boolean): boolean => {
-    const text = field instanceof HTMLInputElement ? asLine(heard, field.type) : heard;
+    const text = field instanceof HTMLInputElement ? asLine(heard, field.type) : withBreaks(heard);
     if (isDetached || !field.isConnected) return false;
     at = at === undefined ? begin() : find();
     if (at === undefined) {
@@ -101,7 +101,7 @@ export function createFieldWords(field: TextField) {
     show: (text: string): boolean => write(text, false),
     /** True also when the text closed with all the words in it: the last answer often only adds points and capitals. */
     place(text: string): boolean {
-      const isPlaced = write(text, true) || withoutPoints(shown) === withoutPoints(text);
+      const isPlaced = write(text, true) || withoutPoints(shown) === withoutPoints(withBreaks(text));
       if (!isPlaced) write("", true);
       forget();
       return isPlaced;
