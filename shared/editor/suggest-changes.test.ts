@@ -332,6 +332,14 @@ test("a clause gets no other number without a word", () => {
   expect(proposalsOf(doc)).toEqual(["delete orderedList Start", "insert orderedList Start"]);
 });
 
+test("what the version calls a count changes nothing, whichever clauses people have changed", () => {
+  const paper = (numberedCount: string, ...items: string[]) =>
+    docOf(...items.map((item) => ({ heading: "Part", numbered: [item], numberedCount })));
+  const current = paper("a", "Pay at once", "Start at once");
+  const [before, after] = [paper("a", "Pay", "Start"), paper("b", "Pay", "Start")];
+  expect(suggestChanges({ current, before, after, suggestionId: "v" }).steps).toEqual([]);
+});
+
 test("a new count stays apart from the draft's own, though the version calls it as the draft calls that", () => {
   const clauses = (count: string, ...items: string[]) =>
     items.map((item) => ({ numbered: [item], numberedCount: count }));

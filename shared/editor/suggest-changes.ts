@@ -25,7 +25,9 @@ export function suggestChanges({ current, before, after, suggestionId, author }:
   const change = new Transform(current);
   let number = 0;
   const nextId = () => `${suggestionId}-${++number}`;
-  const texts = [current, withCountsOf(current, before), withCountsOf(current, after)];
+  const began = withCountsOf(current, before);
+  // People may have changed all lists of a count that the version calls otherwise.
+  const texts = [current, began, withCountsOf(began, after)];
   const [now, old, wanted] = texts.map((doc) => doc.children.map(comparable)) as [Node[], Node[], Node[]];
   suggestBlocks({ change, nextId }, 0, now, old, wanted);
   if (author) sign(change, suggestionId, author);

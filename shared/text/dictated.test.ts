@@ -13,7 +13,7 @@ test.each([
   ["I asked", "Whitlock and Will.", "Whitlock and Will."],
   ["as the", "IT department says.", "IT department says."],
   ["It is Exhibit", "A to her declaration.", "A to her declaration."],
-  ["It took", "A week.", "a week."],
+  ["We sent Whitlock", "A letter.", "a letter."],
 ])("after %j, %j is %j", (before, words, expected) => expect(goOnWith(before, words)).toBe(expected));
 
 test.each([

@@ -9,9 +9,13 @@ const OPENING =
 export const goOnWith = (before: string, words: string): string =>
   IS_OPEN.test(before) ? words.replace(OPENING, (word) => (isName(word, before) ? word : word.toLowerCase())) : words;
 
+/** What letters are counted by. Behind any other name a new piece mostly begins with "a letter" or the like. */
+const LETTERED =
+  /\b(?:Addendum|Annex|Appendix|Attachment|Class|Exhibit|Part|Plan|Schedule|Section|Series|Tab|Unit)[ \t]*$/i;
+
 /** "The" and "IT department", "Exhibit" and "A" */
 const isName = (word: string, before: string): boolean =>
-  word.length > 1 ? word === word.toUpperCase() : /\p{Lu}\p{L}+[ \t]*$/u.test(before);
+  word.length > 1 ? word === word.toUpperCase() : LETTERED.test(before);
 
 const BREAK = /\s*(?<=^|\s)New (paragraph|line)(?:[.,](?=\s|$)|$)\s*/g;
 

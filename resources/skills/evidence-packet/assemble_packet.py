@@ -337,7 +337,7 @@ def printed_number(page):
     for _, _, _, bottom, word, *_ in page.get_text("words"):
         lines.setdefault(round(bottom / 4), []).append(word)
     edges = [lines[place] for place in (min(lines), max(lines))] if lines else []
-    return next((int(words[0]) for words in edges if len(words) == 1 and words[0].isdigit()), None)
+    return next((int(words[0]) for words in edges if len(words) == 1 and words[0].isdecimal()), None)
 
 
 def main(arguments):

@@ -247,6 +247,10 @@ test("what the rule leaves out is not counted", () => {
   for (const [paper, excludes] of [
     [body, "caption, signature block, certificates, and tables"],
     [disclosed + body, "cover page; disclosure statement; table of citations; certificate of counsel; signature block"],
+    [
+      body.replace("ARGUMENT", "The addendum fails").replace("One two three.", "Clearly."),
+      "caption, signature block, certificates, tables, and any addendum",
+    ],
   ] as const)
     expect(findings(courtPaper(paper), limit({ words: 1, excludes }))).toEqual([
       "length: This motion has 4 words; the limit is 1 (Trial R. 1).",

@@ -242,7 +242,8 @@ function countedParagraphs(
       hasHeading = true;
       isSignature = false;
       const isTable = TABLES.some((table) => lower.includes(table));
-      const isApart = apart.some((part) => lower.includes(part));
+      // "The addendum bars her claim." is a point of the argument.
+      const isApart = apart.some((part) => lower.startsWith(part) || lower.endsWith(part));
       section = lower.includes("certificate") ? "certificate" : isTable ? "tables" : isApart ? "apart" : "body";
     }
     if (words === "" || section === "apart" || (dropsCaption && !hasHeading)) continue;
