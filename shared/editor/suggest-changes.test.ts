@@ -332,12 +332,15 @@ test("a clause gets no other number without a word", () => {
   expect(proposalsOf(doc)).toEqual(["delete orderedList Start", "insert orderedList Start"]);
 });
 
-test("what the version calls a count changes nothing, whichever clauses people have changed", () => {
+test("what the version calls a count changes no number, whoever has changed all its clauses", () => {
   const paper = (numberedCount: string, ...items: string[]) =>
     docOf(...items.map((item) => ({ heading: "Part", numbered: [item], numberedCount })));
-  const current = paper("a", "Pay at once", "Start at once");
-  const [before, after] = [paper("a", "Pay", "Start"), paper("b", "Pay", "Start")];
-  expect(suggestChanges({ current, before, after, suggestionId: "v" }).steps).toEqual([]);
+  const before = paper("a", "Pay", "Start");
+  const current = paper("a", "Wages are due", "Work begins");
+  expect(suggestChanges({ current, before, after: paper("b", "Pay", "Start"), suggestionId: "v" }).steps).toEqual([]);
+  const after = paper("b", "Pay now", "Start now");
+  const { doc } = suggestChanges({ current: before, before, after, suggestionId: "v" });
+  expect(decided(doc, "rejected")?.toJSON()).toEqual(before.toJSON());
 });
 
 test("a new count stays apart from the draft's own, though the version calls it as the draft calls that", () => {

@@ -65,12 +65,12 @@ export function saysOnceAccepted(draft: Node, version: Node): boolean {
 
 /** What lists call their common count says nothing: those of a version get the names that they have in the draft. */
 function withCountsOf(draft: Node, version: Node): Node {
-  const known = new Map(draft.children.map(({ attrs, textContent }) => [attrs.count && textContent, attrs.count]));
   const names = new Map<string, string>();
   const isFree = (name: string) => ![...names.values()].includes(name);
-  for (const { attrs, textContent } of version.children) {
-    const name = attrs.count && known.get(textContent);
-    if (name && !names.has(attrs.count) && isFree(name)) names.set(attrs.count, name);
+  for (const { before, after } of pairBlocks(countedIn(draft), countedIn(version))) {
+    if (before && after && !names.has(after.attrs.count) && isFree(before.attrs.count)) {
+      names.set(after.attrs.count, before.attrs.count);
+    }
   }
   const renamed = version.children.map((block) => {
     const { count } = block.attrs;
@@ -83,6 +83,8 @@ function withCountsOf(draft: Node, version: Node): Node {
   });
   return version.copy(Fragment.from(renamed));
 }
+
+const countedIn = ({ children }: Node) => children.filter(({ attrs }) => attrs.count);
 
 /** What people write into a removed block outlives the removal. */
 const hasWordsInRemoved = (node: Node, isRemoved = false): boolean =>
