@@ -19,7 +19,7 @@ The lease asks for notice by certified mail. [Retail Lease Agreement.pdf p. 2]
 test("a question in a matter becomes an answer whose sources open", async () => {
   const page = await openMatter();
   await scriptModel(
-    { steps: [{ text: "I'll look at the file." }, { tool: "listFiles", input: {} }, { wait: 500 }] },
+    { steps: [{ text: "I'll look at the file." }, { tool: "listFiles", input: {} }, { wait: 2500 }] },
     { steps: [{ text: ANSWER }] },
   );
   await ask(page, "Was the notice of default any good?");
