@@ -9,15 +9,20 @@ const CLOSE_FLOOR = 0.3;
 const TIE = 0.05;
 const MOST_TIED = 3;
 
+/** `alsoCalled`: what else people say for it. */
 export const rank = <Row>(
   heard: string,
   rows: readonly Row[],
   nameOf: (row: Row) => string,
   floor = MATCH_FLOOR,
+  alsoCalled: (row: Row) => readonly string[] = () => [],
 ): Ranked<Row>[] =>
   rows
     .map((row) => ({ row, name: nameOf(row) }))
-    .map((named) => ({ ...named, score: titleSimilarity(heard, named.name) }))
+    .map((named) => {
+      const names = [named.name, ...alsoCalled(named.row)];
+      return { ...named, score: Math.max(...names.map((name) => titleSimilarity(heard, name))) };
+    })
     .filter(({ score }) => score >= floor)
     .sort((a, b) => b.score - a.score);
 

@@ -71,7 +71,7 @@ export function createNavigationTools(world: VoiceWorld, finder: Finder): Handle
     const items = (await Promise.all(scope.map(records.matterItems))).flat();
     const lastOther = wantsLast && items.find(({ kind, _id }) => kind === "chat" && _id !== screen().chatId);
     if (lastOther) return openFound(lastOther);
-    const match = pick(rank(heard, items, nameOf));
+    const match = pick(rank(heard, items, nameOf, undefined, ({ alsoCalled = [] }) => alsoCalled));
     if (match.kind === "one") return openFound(match.row);
     if (match.kind === "tie") {
       rememberItems(match.rows);

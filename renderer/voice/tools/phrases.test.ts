@@ -61,6 +61,7 @@ const CONVERSATIONS = `
 [/matters/Harlow v. Ostrava] Open the intake chat. | go_to item: intake chat | /matters/Harlow v. Ostrava?chat=Intake
 [/matters/Harlow v. Ostrava] Open the bill of lading. | go_to item: bill of lading | /matters/Harlow v. Ostrava?doc=Bill of lading.pdf
 [/matters/Harlow v. Ostrava] Open the answer. | go_to item: answer to the complaint | /matters/Harlow v. Ostrava?doc=Answer to complaint.docx
+[/matters/Harlow v. Ostrava] Open the deposition of Whitlock. | go_to item: whitlock deposition | /matters/Harlow v. Ostrava?doc=Whitlock, Dana 2026-08-12.pdf
 [/matters/Harlow v. Ostrava] Open the chat. | go_to item: the chat | which? Discovery plan / Deposition outline / Intake
   The last one. | go_to item: the last one | /matters/Harlow v. Ostrava?chat=Intake
 [/matters/Harlow v. Ostrava] Open the mediation brief. | go_to item: mediation brief | Nothing was opened: nothing here is called "mediation brief".

@@ -8,7 +8,15 @@ import type { VoiceWorld } from "./world";
 export type Client = FunctionReturnType<typeof backend.clients.list>[number];
 export type Matter = { _id: Id<"projects">; name: string; clientPartyId?: Id<"parties">; leadName?: string };
 export type Chat = FunctionReturnType<typeof backend.chats.listChats>[number];
-export type MatterItem = { kind: "chat" | "file"; _id: string; name: string; matterId: string; at?: number };
+export type MatterItem = {
+  kind: "chat" | "file";
+  _id: string;
+  name: string;
+  /** "Dana Whitlock 2026-08-12.pdf" is asked for as "Whitlock's deposition". */
+  alsoCalled?: readonly string[];
+  matterId: string;
+  at?: number;
+};
 export type Records = ReturnType<typeof createRecords>;
 
 const MOST_FILES = 500;
@@ -54,8 +62,13 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
         server.query(backend.documents.listGenerated, { matterId }),
         server.query(backend.documents.listLite, { matterId, paginationOpts }),
       ]);
-      const documents = new Map<string, string>(drafts.map(({ _id, filename }) => [_id, filename]));
-      for (const { _id, filename, archivedAt } of files.page) if (!archivedAt) documents.set(_id, filename);
+      const documents = new Map<string, { filename: string; alsoCalled?: string[] }>(
+        drafts.map(({ _id, filename }) => [_id, { filename }]),
+      );
+      for (const { _id, filename, archivedAt, title, documentClass } of files.page) {
+        const alsoCalled = [title ?? [], documentClass ? `${withoutEnding(filename)} ${documentClass}` : []].flat();
+        if (!archivedAt) documents.set(_id, { filename, alsoCalled });
+      }
       return [
         ...talks.map((chat) => ({
           kind: "chat" as const,
@@ -64,16 +77,19 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
           matterId,
           at: chat.updatedAt,
         })),
-        ...Array.from(documents, ([_id, filename]) => ({
+        ...Array.from(documents, ([_id, { filename, alsoCalled = [] }]) => ({
           kind: "file" as const,
           _id,
-          name: filename.replace(/\.[a-z0-9]{2,5}$/i, ""),
+          name: withoutEnding(filename),
+          alsoCalled,
           matterId,
         })),
       ].filter(({ name }) => name);
     },
   };
 }
+
+const withoutEnding = (filename: string): string => filename.replace(/\.[a-z0-9]{2,5}$/i, "");
 
 /** What ends with a name may have its full stop already: "Capital Couriers, Inc." */
 export const endSentence = (text: string): string => (/[.!?]$/.test(text) ? text : `${text}.`);

@@ -45,8 +45,22 @@ export async function openSpokenFirm() {
     names.set(await lead.mutation(backend.chats.createChat, { matterId: firm.matterId, title }), title);
   }
   const paper = { organizationId, matterId: firm.matterId, sizeBytes: 1, status: "ready", updatedAt: 1 } as const;
-  for (const filename of ["Bill of lading.pdf", "Answer to complaint.docx"]) {
-    const document = { ...paper, filename, fileType: "pdf", source: "upload", storageKey: filename } as const;
+  for (const [filename, documentClass] of [
+    ["Bill of lading.pdf"],
+    ["Answer to complaint.docx"],
+    ["Whitlock, Dana 2026-08-12.pdf", "deposition"],
+    ["084-1 Whitlock declaration.pdf", "declaration"],
+    ["Whitlock summary.docx"],
+  ] as const) {
+    const manifestLite = documentClass && { documentClass };
+    const document = {
+      ...paper,
+      filename,
+      manifestLite,
+      fileType: "pdf",
+      source: "upload",
+      storageKey: filename,
+    } as const;
     const id = await firm.backend.run((ctx) =>
       ctx.db.insert("documents", { ...document, uploadedBy: firm.people.lead }),
     );
