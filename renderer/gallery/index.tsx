@@ -45,7 +45,7 @@ export default function KitGallery() {
           </button>
         ))}
       </nav>
-      <main className="min-w-0 flex-1 overflow-y-auto">
+      <main className="page-scroll min-w-0 flex-1">
         <div className="h-4" />
         <Page
           title="The kit"

@@ -67,7 +67,9 @@ export function OfficesSection({ organizationId, onReplaceLetterhead }: OfficesP
     >
       <OldAddress organizationId={organizationId} onReplace={onReplaceLetterhead} />
       {!offices && <Bones className="rounded-card border border-line bg-surface p-4" />}
-      {offices?.length === 0 && !isAdding && <p className="text-muted">No offices yet.</p>}
+      {offices?.length === 0 && !isAdding && (
+        <p className="rounded-card border border-line bg-surface px-4 py-3 text-muted">No offices yet.</p>
+      )}
       {offices && offices.length > 0 && (
         <ul className="rounded-card border border-line bg-surface">
           {offices.map((office) => (

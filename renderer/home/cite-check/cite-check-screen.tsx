@@ -139,7 +139,7 @@ function Results({ verdicts }: { verdicts: readonly ShownVerdict[] }) {
                 // biome-ignore lint/suspicious/noArrayIndexKey: the same citation may stand there twice, and none moves
                 key={place}
                 lines={2}
-                className="grid grid-cols-[7.5rem_minmax(0,1fr)] items-start! hover:bg-surface!"
+                className="grid grid-cols-[7.5rem_minmax(0,1fr)] items-start! py-3! hover:bg-surface!"
               >
                 <span className="pt-0.5">
                   <Stamp tone={stamp}>{label}</Stamp>

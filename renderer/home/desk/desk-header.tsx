@@ -13,7 +13,7 @@ export function DeskHeader({ title, onBack }: { title?: ReactNode; onBack?: () =
           aria-label="Research"
           data-tip="All chats"
           onClick={onBack}
-          className="-ml-1.5 flex h-8 flex-none items-center gap-1.5 rounded-control px-1.5 text-ui text-soft hover:bg-sunken hover:text-ink"
+          className="-ml-2.5 flex h-8 flex-none items-center gap-1.5 rounded-control px-1.5 text-ui text-soft hover:bg-sunken hover:text-ink"
         >
           <ChevronLeft aria-hidden="true" className="icon icon-sm" />
           <span className="hidden @lg:inline">Research</span>

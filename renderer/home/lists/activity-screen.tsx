@@ -28,7 +28,7 @@ export function ActivityScreen() {
       title="Activity"
       count={newest ? `last ${entries.length} events` : "Loading…"}
       isLoading={!newest}
-      empty={{ title: "Activity across your matters shows up here." }}
+      empty={{ sub: "Activity across your matters shows up here." }}
     >
       {entries.length > 0 && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: nothing here can be pressed, and the keyboard has to scroll it

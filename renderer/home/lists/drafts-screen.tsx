@@ -18,7 +18,7 @@ export function WorkProductScreen() {
         drafts ? `${drafts.length < MOST_DRAFTS ? "" : "newest "}${drafts.length} across your matters` : "Loading…"
       }
       isLoading={!drafts}
-      empty={{ title: "Documents Tolvo drafts on your matters land here." }}
+      empty={{ sub: "Documents Tolvo drafts on your matters land here." }}
     >
       {drafts && drafts.length > 0 && (
         <LongList count={drafts.length} rowHeight={60} keyOf={(index) => drafts[index]?._id ?? ""}>

@@ -11,7 +11,7 @@ export const ListPage = (props: {
   /** Without `children` nothing is there yet, and grey bars stand for the rows. */
   isLoading?: boolean;
   /** Shown in the place of no rows. */
-  empty?: { title: string; sub?: string };
+  empty?: { title?: string; sub?: string };
   /** Rows, or nothing. */
   children?: ReactNode;
 }) => (
