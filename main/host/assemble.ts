@@ -148,6 +148,7 @@ export function assembleHost(
     },
     imports,
     leaveUnjoined,
+    surroundingsOf: context.surroundingsOf,
     earlierStored,
     questionBefore: (chatId, message) => withBackend((client) => questionBefore(client, chatId, message)),
     beat: (chatId) =>

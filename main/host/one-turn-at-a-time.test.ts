@@ -13,6 +13,7 @@ let ended: EndedTurn[];
 let questionBefore: string | undefined;
 let readMs: number;
 let beats: number;
+let surroundings: string | undefined;
 
 /** An engine that streams words until it is stopped or told to end. */
 function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { prompts: string[] } {
@@ -72,6 +73,7 @@ function setUp() {
       await new Promise((done) => setTimeout(done, 1));
       seen.push(`left what is not joined to ${matterId}`);
     },
+    surroundingsOf: async () => surroundings,
     imports: { waitForCorpusImports: async () => imported, isWaiting: () => false, cancel() {}, clear() {} },
     afterTurn: (turn) => ended.push(turn),
     beat: async () => beats++,
@@ -88,6 +90,7 @@ const ending = (updates: QueryUpdate[]) =>
 
 beforeEach(() => {
   questionBefore = undefined;
+  surroundings = "alone";
   seen = [];
   readMs = 0;
   beats = 0;
@@ -118,6 +121,19 @@ test("before each turn, also of a chat that goes on, what is joined to the matte
   expect(built).toHaveLength(1);
   const left = "left what is not joined to m1";
   expect(seen).toEqual([left, "one", left, "two"]);
+});
+
+test("what was read for the firm alone, or in a matter that is joined no longer, is not known to the next turn", async () => {
+  const table = setUp();
+  const ask = () => table.startTurn(turn("one"), () => undefined);
+  await ask();
+  surroundings = "with a guest";
+  await ask();
+  await ask();
+  // Nobody could be asked.
+  surroundings = undefined;
+  await ask();
+  expect(built.map(({ abort }) => abort.signal.aborted)).toEqual([true, false]);
 });
 
 test("a chat that was moved to a matter works there, and no longer in its user's own folder", async () => {

@@ -82,6 +82,7 @@ export function createTurnTable({
   currentOwner,
   imports,
   leaveUnjoined,
+  surroundingsOf,
   earlierStored,
   questionBefore,
   beat,
@@ -95,6 +96,8 @@ export function createTurnTable({
   imports: Pick<ImportGate, "waitForCorpusImports" | "isWaiting" | "cancel" | "clear">;
   /** Takes away what lies here of other matters that may not be read along with this one any more. */
   leaveUnjoined: (matterId: string) => Promise<void>;
+  /** What the matter is read along with, and by whom. A session goes on knowing what it was told under others. */
+  surroundingsOf: (matterId: string) => Promise<string | undefined>;
   /** Waits until the backend holds what the chat's earlier turns have said: a new session reads it from there. */
   earlierStored: (chatId: string, turnId: string | undefined) => Promise<void>;
   /** What was asked in the chat before this message, by whomever; empty when nothing was. */
@@ -115,6 +118,7 @@ export function createTurnTable({
   const turnEmitters = new Map<string, OnUpdate>();
   /** What each session was asked in its last turn. Where the chat has gone on without it, it knows too little. */
   const askedLast = new WeakMap<AgentSession, string[]>();
+  const builtAmid = new WeakMap<AgentSession, string | undefined>();
   /** What the host has done since the assistant's last reply, by chat. */
   const newsFor = new Map<string, string[]>();
   /** The model families that have served each chat's current turn. */
@@ -150,11 +154,14 @@ export function createTurnTable({
     // Read while the turn waits for its documents, not after.
     const news = reused && readNews(reused, chatId, message);
     const left = matterId && startReading(async () => void (await leaveUnjoined(matterId)), reportError);
+    const amid = matterId && startReading(() => surroundingsOf(matterId), reportError);
     const imported = matterId ? await imports.waitForCorpusImports(chatId, matterId, onUpdate, stop) : SETTLED;
     if (left) await awaitPromptRead(left, stop, reportError);
+    const surroundings = amid ? await awaitPromptRead(amid, stop, reportError) : undefined;
     if (imported.reason === "cancelled" || stop.aborted) return undefined;
 
-    if (reused && news) {
+    if (reused && surroundings !== undefined && surroundings !== builtAmid.get(reused)) end(chatId, reused);
+    else if (reused && news) {
       await bringUpToDate(reused, chatId, news, stop);
       if (stop.aborted) return undefined;
       // A long wait may have outlived the session.
@@ -172,6 +179,7 @@ export function createTurnTable({
       return undefined;
     }
     sessions.set(chatId, built);
+    builtAmid.set(built, surroundings);
     return { session: built, imported };
   }
 

@@ -164,6 +164,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     createSession: (params, sessionOwner) => createSession(params, sessionOwner, services),
     imports,
     leaveUnjoined: async () => undefined,
+    surroundingsOf: async () => undefined,
     earlierStored: async () => undefined,
     questionBefore: async () => undefined,
     beat: async () => undefined,

@@ -168,6 +168,18 @@ export function createPromptContextLoader({
         async (client) => (await client.query(api.projects.get, { matterId })) ?? undefined,
       ),
 
+    /** Whose notes and library the assistant reads, which other matters, and whether guests read its answers. */
+    surroundingsOf: (matterId: string) =>
+      asUser(async (client) => {
+        const [matter, joined, guests] = await Promise.all([
+          client.query(api.projects.get, { matterId }),
+          client.query(api.relatedMattersAgent.list, { matterId }),
+          client.query(api.projectMembers.listByMatter, { matterId }),
+        ]);
+        const others = joined.map((other) => other.matterId).sort();
+        return [matter?.clientPartyId, matter?.clientLibrary, guests.length > 0, ...others].join();
+      }),
+
     loadMatterPromptContext: (matterId: string, matter: MatterRecord | undefined) =>
       load("agent-prompt-matter", emptyPromptContext(), async (client): Promise<PromptContext> => {
         const organizationId = matter?.organizationId;

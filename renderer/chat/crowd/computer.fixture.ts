@@ -53,6 +53,7 @@ export function startComputer(server: Server, person: Person, chance: Chance) {
     },
     imports: { waitForCorpusImports: async () => SETTLED, isWaiting: () => false, cancel() {}, clear() {} },
     leaveUnjoined: async () => undefined,
+    surroundingsOf: async () => undefined,
     earlierStored: kept.othersStored,
     questionBefore: (chatId, message) => questionBefore(client, chatId, message),
     beat: (chatId) => server.change(person, api.chats.heartbeatStreaming, { chatId }),
