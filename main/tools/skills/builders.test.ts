@@ -725,6 +725,8 @@ paper.save("sources/transcript.pdf")`);
     );
   expect(await take("41-47")).toContain('Exhibit A is called "pages 41 to 47", and its pages bear the numbers 39, 40,');
   expect(await take("43-49")).not.toContain("is called");
+  const untitled = (spec: string) => spec.replace(/"title": "[^"]*pages[^"]*"/, '"title": null');
+  expect(await buildExample("evidence-packet", untitled)).toMatch(/^Wrote .*\n$/);
 });
 
 test("a packet's pages keep what was filled into a signed form, and the number that they have already", async () => {

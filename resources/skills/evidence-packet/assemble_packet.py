@@ -318,7 +318,7 @@ def tell_comments(document):
 def tell_other_pages(exhibits):
     """A transcript begins to count behind its cover: page 47 of the file may be another than page 47 of the deposition."""
     for exhibit in exhibits:
-        named = re.search(r"\bpages? (\d+(?:(?:, | and | to | ?[-–] ?|, and )\d+)*)", exhibit.get("title", ""))
+        named = re.search(r"\bpages? (\d+(?:(?:, | and | to | ?[-–] ?|, and )\d+)*)", exhibit.get("title") or "")
         if not named or not str(exhibit.get("file", "")).lower().endswith(".pdf"):
             continue
         with fitz.open(exhibit["file"]) as source:
