@@ -142,11 +142,14 @@ export const findCitedDocuments = query({
     const names = [...new Set(filenames)].filter(Boolean).slice(0, MAX_NAMES);
     const related = matter && names.length > 0 ? await relatedMatters(ctx, matter) : [];
     const found = related.map(async ({ matter: other }) => {
+      const isReadable = await createReadable(ctx, other);
       const documents = (await Promise.all(names.map((name) => documentsNamed(ctx, other, name)))).flat();
-      return documents.map(({ _id: documentId, filename, relativePath, source }) => {
-        const isDraft = source === "generated";
-        return { documentId, filename, relatedMatterName: other.name, relativePath, ...(isDraft && { isDraft }) };
-      });
+      return documents
+        .filter(({ _id }) => isReadable(_id))
+        .map(({ _id: documentId, filename, relativePath, source }) => {
+          const isDraft = source === "generated";
+          return { documentId, filename, relatedMatterName: other.name, relativePath, ...(isDraft && { isDraft }) };
+        });
     });
     return (await Promise.all(found)).flat();
   },
