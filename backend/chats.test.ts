@@ -420,12 +420,15 @@ test("an outsider's computer tells of its checks only below an answer that they 
   expect(await as("lead").query(api.chats.listChats, { matterId })).toMatchObject([{ _id: chatId }]);
 });
 
-test("what a step was given, such as a note that only the firm reads, is told to nobody but whose turn it was", async () => {
+test("what a step was given is told to nobody but whose turn it was, and guests don't hear of other matters", async () => {
   const { as, chatId, ask } = await openChat();
   const { assistantMessageId } = await ask("lead", "Remember that for the firm.");
   const input = { tier: "firm", content: "We never go below 30 %." };
   const toolEvents = [{ kind: "call" as const, id: "1", name: "remember", input }];
-  const reply = { assistantMessageId, content: text("Proposed."), toolEvents, status: "complete" as const };
+  const label = "Reading Related Matters/Sale of Harlow/Offer.pdf";
+  const step = { type: "tool_call" as const, id: "2", toolName: "readDocument", status: "done" as const, label };
+  const content = [step, ...text("Proposed.")];
+  const reply = { assistantMessageId, content, toolEvents, status: "complete" as const };
   await as("lead").mutation(api.chats.patchAssistantMessage, reply);
   const paginationOpts = { numItems: 9, cursor: null };
   const told = async (who: Person) => [
@@ -434,9 +437,13 @@ test("what a step was given, such as a note that only the firm reads, is told to
     (await as(who).query(api.chats.listMessagesPage, { chatId, paginationOpts })).page.reverse(),
   ];
   for (const messages of await told("lead")) expect(messages.at(-1)).toMatchObject({ toolEvents });
-  for (const messages of [...(await told("guest")), ...(await told("paralegal"))]) {
-    expect(messages.at(-1)).toMatchObject({ content: text("Proposed.") });
+  for (const messages of await told("paralegal")) {
+    expect(messages.at(-1)).toMatchObject({ content });
     expect(JSON.stringify(messages)).not.toContain("30 %");
+  }
+  for (const messages of await told("guest")) {
+    expect(messages.at(-1)).toMatchObject({ content: [{ toolName: "readDocument" }, ...text("Proposed.")] });
+    expect(JSON.stringify(messages)).not.toMatch(/30 %|Sale of Harlow/);
   }
 });
 

@@ -5,6 +5,7 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cutText } from "../shared/text/cut-text";
+import { RELATED_MATTERS_DIR } from "../shared/workspace-paths";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import {
@@ -14,7 +15,7 @@ import {
   type QueryCtx,
   query,
 } from "./_generated/server";
-import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
+import { currentUser, findOrg, findRecord, forbid, isGuest, requireOrg, requireRecord, requireUser } from "./access";
 import { carryOn } from "./lib/chats/carryOn";
 import { previewOf } from "./lib/chats/chatPreview";
 import { chatsOfMatter, isOwnChat, mayDeleteChat, toChatRows } from "./lib/chats/chatRows";
@@ -191,14 +192,31 @@ const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
  */
 async function toChatMessages(ctx: QueryCtx, messages: Message[]) {
   const user = await currentUser(ctx);
+  const matterId = messages[0]?.matterId;
+  const matter = matterId && (await ctx.db.get(matterId));
+  const byGuest = matter ? await isGuest(ctx, matter) : false;
   return messages.map(
-    ({ orderAt, liveAt, filesRead, continuesId, isCutOff, checkedByUserId, toolEvents, ...shown }) => ({
-      ...shown,
-      ...(toolEvents && shown.authorUserId === user?._id && { toolEvents }),
-      createdAt: shown._creationTime,
-    }),
+    ({ orderAt, liveAt, filesRead, continuesId, isCutOff, checkedByUserId, toolEvents, ...shown }) => {
+      const isOwn = shown.authorUserId === user?._id;
+      return {
+        ...shown,
+        ...(byGuest && !isOwn && { content: withoutOtherMatters(shown.content) }),
+        ...(toolEvents && isOwn && { toolEvents }),
+        createdAt: shown._creationTime,
+      };
+    },
   );
 }
+
+/** A step names the file that it reads. Guests learn nothing of the matters that theirs is read along with. */
+const withoutOtherMatters = (content: Message["content"]): Message["content"] =>
+  typeof content === "string"
+    ? content
+    : content.map((block) =>
+        block.type === "tool_call" && block.label.includes(`${RELATED_MATTERS_DIR}/`)
+          ? { ...block, label: "Reading a related matter's document" }
+          : block,
+      );
 
 // Making, naming and removing chats
 
