@@ -38,7 +38,7 @@ export function createTalkKeys({ talk, shortcut, routing, wake, dictation }: Tal
   const letGo = () => {
     if (!isHeld) return;
     isHeld = false;
-    if (endTalk()) notify(SILENT, { tone: "bad" });
+    if (endTalk()) notify(SILENT, { tone: "hint" });
     if (dictation.stop()) return;
     setMicHeld(false);
     isWaiting = false;
