@@ -105,7 +105,8 @@ export type SectionTab = {
 const TAB = {
   filled: {
     bar: "flex-wrap gap-1",
-    tab: "h-8 rounded-control px-3",
+    // In the window's usual width all settings stand beside their title.
+    tab: "h-8 rounded-control px-3 @max-6xl:px-2.5",
     active: "bg-action text-on-action focus-visible:bg-action-press focus-visible:underline",
     idle: "text-soft hover:bg-sunken hover:text-ink focus-visible:bg-sunken focus-visible:text-ink focus-visible:underline",
   },

@@ -14,7 +14,7 @@ export function TabbedPage<Id extends string>(props: {
 }) {
   return (
     <div className="page-frame grid grid-cols-[minmax(0,1fr)] content-start pt-1 pb-16">
-      <header className="page-head flex flex-wrap items-end justify-between gap-x-6 gap-y-2 pb-4">
+      <header className="page-head flex flex-wrap items-end justify-between gap-x-6 gap-y-3 pb-4">
         <div className="min-w-0">
           <h1 className="flex min-h-8 items-center text-title font-semibold">{props.title}</h1>
           {props.facts && <p className="line-clamp-2 text-ui wrap-anywhere text-muted">{props.facts}</p>}

@@ -218,13 +218,15 @@ function SheetContent(props: SheetProps & { titleId: string }) {
           {props.top}
         </div>
       )}
+      {/* The fade is an animation as well, and one element can't have both. */}
       <div
         key={`body ${key}`}
-        ref={body}
-        className={`fades-below min-h-0 overflow-y-auto ${props.height === undefined ? "" : "flex-1"} ${bodyClassName} ${turned}`}
+        className={`flex min-h-0 flex-col ${props.height === undefined ? "" : "flex-1"} ${turned}`}
         inert={isLeaving}
       >
-        {props.children}
+        <div ref={body} className={`fades-below min-h-0 flex-auto overflow-y-auto ${bodyClassName}`}>
+          {props.children}
+        </div>
       </div>
       {footer && (
         <div className="flex-none border-t border-line px-6 py-3">
