@@ -172,11 +172,13 @@ paper.save("letter.docx")`;
 test("a workbook's rows stay whole, and one that is too wide repeats what it is about", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-sheets-"));
   const make = `
-import openpyxl, re, zipfile
+import datetime, openpyxl, re, zipfile
 book = openpyxl.Workbook(); ledger = book.active; ledger.title = "Smith & Son's"; ledger.column_dimensions["A"].width = 12
 for row in range(70): ledger.append([f"Payee {row}", "What it is for", *["Cost"] * 12, f"{row} dollars"])
 months = book.create_sheet("Months")
 for row in range(3): months.append([f"Unit {row}", *range(60)])
+lost = book.create_sheet("Lost"); lost.append(["Lost profit", datetime.date(2024, 11, 30), 1234567.5, 98765432101234])
+lost["C1"].number_format = '"$"#,##0.00'; lost["C1"].alignment = openpyxl.styles.Alignment(wrap_text=True)
 book.create_sheet("Empty"); hidden = book.create_sheet("Hidden"); hidden["A1"] = "Secret"; hidden.sheet_state = "hidden"
 book.save("ledger.xlsx"); plain = zipfile.ZipFile("ledger.xlsx")
 with zipfile.ZipFile("quoted.xlsx", "w") as quoted, zipfile.ZipFile("odd.xlsx", "w") as odd:
@@ -197,6 +199,7 @@ with zipfile.ZipFile("quoted.xlsx", "w") as quoted, zipfile.ZipFile("odd.xlsx", 
   const months = pages.filter((page) => page.includes("Unit"));
   expect(months.map((page) => page.match(/Unit \d/g))).toEqual(months.map(() => ["Unit 0", "Unit 1", "Unit 2"]));
   expect(months).toHaveLength(3);
+  expect(pages.join()).toMatch(/Lost profit +2024-11-30 +\$1,234,567\.50 +98765432101234/);
   expect(pages.join()).not.toContain("Secret");
   expect(await print("odd")).not.toEqual(pages);
 });
