@@ -210,6 +210,8 @@ export const listGeneratedForReconcile = query({
         deletedAt,
         ...(movedTo && { isRenamed: true }),
       })),
+      // To whom some of the matter's papers may be closed.
+      ...(byGuest && { byGuest }),
     };
   },
 });

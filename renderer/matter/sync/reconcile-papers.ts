@@ -22,7 +22,7 @@ export type ReconcileAction = { file: GeneratedFileEntry } & (
  */
 export function planWorkProductReconcile(
   local: readonly GeneratedFileEntry[],
-  { live, deleted }: Pick<CloudListing, "live" | "deleted">,
+  { live, deleted, byGuest }: Pick<CloudListing, "live" | "deleted" | "byGuest">,
 ): ReconcileAction[] {
   const liveByPath = new Map(live.map((row) => [row.sourcePath, row]));
   const gone = new Map(deleted.map((row) => [row.sourcePath, row]));
@@ -38,6 +38,8 @@ export function planWorkProductReconcile(
       return isUnsettled ? [{ kind: "findings", file }] : [];
     }
     const former = gone.get(path);
+    // Somebody of the firm has used this computer: what is closed to its guests would go up as this one's own.
+    if (!former && isSaved && byGuest) return [{ kind: "deleteLocal", file }];
     // What was written under an old name belongs into the paper that has a new one.
     if (!former || (former.isRenamed && !isSaved)) return [{ kind: "upload", file }];
     // The firm has got it since: the list is older.

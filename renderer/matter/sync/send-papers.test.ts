@@ -12,6 +12,8 @@ test.each([
   ["an older version of the firm's", 7, { live: 8 }, "pullCloud"],
   ["one that the firm has not", undefined, { live: 8 }, "upload"],
   ["unknown there", 7, {}, "upload"],
+  ["closed to the guest at this computer", 7, { byGuest: true }, "deleteLocal"],
+  ["a guest's own, and new", undefined, { byGuest: true }, "upload"],
   ["deleted there", 7, { deleted: true }, "deleteLocal"],
   ["as the firm has it, with findings that may be over", 7, { live: 7, isUnsettled: true }, "findings"],
   ["deleted there, and changed here", undefined, { deleted: true }, "conflict"],
@@ -25,14 +27,16 @@ test.each([
     deleted?: boolean;
     isRenamed?: boolean;
     isUnsettled?: boolean;
+    byGuest?: boolean;
   }, kind) => {
     const path = "Generated Documents/a.docx";
     const local = { relativePath: path, fileName: "a.docx", fileSize: 5, modified: at(1), cloudUpdatedAt };
-    const { isUnsettled, isRenamed } = cloud;
+    const { isUnsettled, isRenamed, byGuest } = cloud;
     const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5, ...(isUnsettled && { isUnsettled: true }) };
     const plan = planWorkProductReconcile([local], {
       live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
       deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 8, ...(isRenamed && { isRenamed }) }] : [],
+      ...(byGuest && { byGuest }),
     });
     expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
   },
