@@ -1,11 +1,12 @@
 /** Everything that people do with turns, at random: nothing stays behind, and nobody hears another's session. */
 import { EventEmitter } from "node:events";
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
+import { errorCode } from "../../shared/reports";
 import { createChance } from "../../shared/testing/chance";
 import type { SessionOwner } from "../account/signed-in-user";
 import { createScriptedModel, type ScriptedReply, type ScriptedStep } from "../agent/testing/script";
@@ -249,8 +250,14 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
 });
 
 function filesIn(folder: string): string[] {
-  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
-  return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+  try {
+    const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
+    return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+  } catch (error) {
+    // One of its folders was just taken away.
+    if (existsSync(folder) && errorCode(error) === "ENOENT") return filesIn(folder);
+    throw error;
+  }
 }
 
 function importStatus(busy: number) {
