@@ -12,6 +12,7 @@ export function startWindow(): void {
   connectCrashReports();
   const root = document.documentElement;
   root.dataset.platform = api.app.platform;
+  if (api.app.platform === "darwin") root.style.setProperty("--scroll-bar", `${widthOfBars()}px`);
   root.classList.add("tolvo-tokens");
   applyResumeRoute();
   watchHistory();
@@ -24,4 +25,14 @@ export function startWindow(): void {
   });
   api.updater.onRestartCheck(() => ({ busy: restartBusyReasons(), touched: touchedSinceLaunch() }));
   api.updater.onAutoInstalling(() => saveResumeRoute());
+}
+
+/** None where a Mac lays them over the page, as it does unless a mouse is connected. */
+function widthOfBars(): number {
+  const box = document.createElement("div");
+  box.style.overflow = "scroll";
+  document.body.append(box);
+  const width = box.offsetWidth - box.clientWidth;
+  box.remove();
+  return width;
 }
