@@ -158,6 +158,30 @@ test("of a matter that is joined to this one no longer nothing is left, and noth
   expect([(await hydrate(pathOf(roof))).ok, (await hydrate(pathOf(estate))).ok]).toEqual([false, true]);
 });
 
+test("what lies here of one joined matter is not taken for another's that has the same name", async () => {
+  const { leaveUnjoined, hydrate, hydrateText, root } = setUp();
+  const [trial, appeal] = [50_000, 10_000].map((createdAt, place) => {
+    const memo = row(`memo ${place}`, "Memo.pdf", { createdAt, changedAt: createdAt });
+    return { id: `m${place + 2}`, name: "Smith v. Jones", docs: [memo] };
+  });
+  if (!feeds || !trial || !appeal) throw new Error("Nothing to read.");
+  const path = "Related Matters/Smith v. Jones/Memo.pdf";
+  const readAt = async (place: string) => {
+    await leaveUnjoined("m1");
+    // A search looks at what lies here, before anybody has asked for the document.
+    const found = existsSync(join(root, `.tolvo/text/${place}.txt`));
+    await Promise.all([hydrate(place), hydrateText(place)]);
+    return [found, readFileSync(join(root, place), "utf8")];
+  };
+  feeds.related = [trial, appeal];
+  expect(await readAt(path)).toEqual([false, "memo 0"]);
+  feeds.related = [appeal];
+  expect(await readAt(path)).toEqual([false, "memo 1"]);
+  feeds.related = [trial, appeal];
+  expect(await readAt(path)).toEqual([false, "memo 0"]);
+  expect(await readAt(path)).toEqual([true, "memo 0"]);
+});
+
 test("a matter that gets another client keeps nothing from the library of the former one", async () => {
   const { leaveUnjoined, hydrate, hydrateText, root } = setUp();
   if (!feeds) throw new Error("Nothing to read.");

@@ -3,11 +3,11 @@ import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { foldSegment } from "../../../shared/disk-file-names";
-import { textMirrorPath } from "../../../shared/documents/text-mirror";
+import { copyTime, textMirrorPath } from "../../../shared/documents/text-mirror";
 import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { CORPUS_ROOTS, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../document-catalog";
 import { fileTime, firstTextTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
 import { copiedAt, walkFiles } from "../files-on-disk";
@@ -170,8 +170,12 @@ function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocume
 
 type IsPresent = (copy: string, placed: PlacedDocument) => boolean;
 
-/** A text whose document has only been filed anew is still right. */
-const isPresentText: IsPresent = (copy, { document }) => (copiedAt(copy) ?? -1) >= firstTextTime(document);
+/** A text whose document has only been filed anew is still right, unless another matter's had its place before. */
+const isPresentText: IsPresent = (copy, { document, path }) => {
+  const written = copiedAt(copy) ?? -1;
+  if (path.startsWith(`${RELATED_MATTERS_DIR}/`)) return written === copyTime(document.changedAt);
+  return written >= firstTextTime(document);
+};
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */
 const isBeingWritten = (path: string): boolean =>

@@ -42,7 +42,7 @@ export function createLeaveUnjoined({
     matterRoot: (matterId: string) => string;
     reportCaught: ReportCaught;
   }) {
-  /** Whose each matter was, and which others it was joined to, when somebody last asked. */
+  /** Whose each matter was, and which others it was joined to, by which names, when somebody last asked. */
   const joinedBefore = new Map<string, string>();
 
   return async (matterId: string): Promise<void> => {
@@ -53,13 +53,14 @@ export function createLeaveUnjoined({
     const joined = await listJoined(matterId);
     if (!joined) return;
     const { clientId = "", matters } = joined;
-    const ids = [clientId, ...matters.map(({ id }) => id)].join();
-    if (joinedBefore.get(matterId) !== ids) {
+    const joint = JSON.stringify([clientId, matters]);
+    if (joinedBefore.get(matterId) !== joint) {
       // By a list of documents from a minute ago they would be fetched anew.
       catalogs.invalidate(matterId);
-      if (hasLibrary) await pruneStaleMirrors(matterId, [CLIENT_FILES_DIR]);
+      // Of two matters of one name the second moves up to the folder of the first.
+      if (hasLibrary || here.size > 0) await pruneStaleMirrors(matterId, [CLIENT_FILES_DIR, RELATED_MATTERS_DIR]);
     }
-    joinedBefore.set(matterId, ids);
+    joinedBefore.set(matterId, joint);
 
     const known = new Set([...relatedMatterFolders(matters).values()].map(foldSegment));
     for (const name of here) {
