@@ -156,6 +156,14 @@ test("deleting, restoring and erasing a client with its matter", async () => {
   await owner.mutation(api.parties.remove, { partyId });
   expect(await owner.query(api.projects.get, { matterId })).toBeNull();
   expect(await owner.query(api.projects.listDeleted, { organizationId })).toHaveLength(1);
+  // Who had lost it before keeps no copy until it is erased.
+  for (const [who, state] of [
+    ["paralegal", "keep"],
+    ["outsider", "reclaim"],
+  ] as const) {
+    const copies = await as(who).query(api.projects.localMirrorStates, { matterIds: [matterId] });
+    expect(copies).toEqual([{ matterId, state, isErased: false }]);
+  }
   await owner.mutation(api.parties.restore, { partyId });
   expect((await owner.query(api.projects.get, { matterId }))?.status).toBe("active");
 

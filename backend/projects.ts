@@ -9,6 +9,7 @@ import { cutText } from "../shared/text/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
+  asBeforeDeletion,
   createMayOpen,
   currentUser,
   findOrg,
@@ -453,8 +454,8 @@ async function reasonToGo(ctx: QueryCtx, user: Doc<"users">, id: string): Promis
   const known = ctx.db.normalizeId("projects", id);
   const matter = known && (await ctx.db.get(known));
   if (matter) {
-    // Drafts that lie only on that computer would be lost, so a matter that may still come back is kept.
-    return matter.status === "deleted" || (await matterAccess(ctx, matter, user)) ? undefined : "closed";
+    // Drafts that lie only on that computer would be lost, so its people keep a matter that may still come back.
+    return (await matterAccess(ctx, asBeforeDeletion(matter), user)) ? undefined : "closed";
   }
   const purged = await ctx.db
     .query("auditEntries")
