@@ -42,7 +42,8 @@ export function AppShell() {
 export const MainLayout = () => (
   <div className="relative flex min-w-0 flex-1 flex-col">
     <TopBar />
-    <main className="@container page-scroll min-h-0 flex-1">
+    {/* What the keyboard reaches stands above a bar at the page's foot. */}
+    <main className="@container page-scroll min-h-0 flex-1 scroll-pb-16">
       <ScreenBoundary>
         <Outlet />
       </ScreenBoundary>
