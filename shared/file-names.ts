@@ -19,9 +19,14 @@ export const isLeftByPrograms = (name: string): boolean =>
 export const isJunkName = (name: string): boolean =>
   isLeftByPrograms(name) || /^\.|^__MACOSX$|^node_modules$/.test(name);
 
-/** Names that scanners, phones and mail programs give. */
+/** Names that scanners, phones and mail programs give, and the page numbers by which the other side hands over its files. */
 export const saysNothing = (filename: string): boolean =>
-  /^(?:scan|img|image|doc(?:ument)?|untitled|attachment)?[\s_\d()-]*\.\w+$/i.test(filename);
+  /^(?:scan|img|image|doc(?:ument)?|untitled|attachment)?[\s_\d()-]*\.\w+$/i.test(filename) ||
+  PAGE_NUMBERS.test(filename);
+
+/** "BWL000023.pdf", "HMS-OPP-00012 - HMS-OPP-00031.pdf", but not "NDA20270103.docx". */
+const PAGE_NUMBERS =
+  /^[A-Z]{2,}(?:[-_ ][A-Z]{2,})*[-_ ]?(?!(?:19|20)\d{6}\b)\d{5,}(?:\s*[-–_]\s*[A-Z]*(?:[-_ ][A-Z]+)*[-_ ]?\d+)?\.\w+$/;
 
 /** As it is shown: without the characters that turn a part of it round, so that "invoice\u202efdp.exe" looks like no PDF. */
 export const shownFilename = (name: string): string => name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, "");

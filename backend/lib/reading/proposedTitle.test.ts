@@ -38,6 +38,15 @@ To whom it may concern:
 
 Mrs. Whitlock has been my patient since 2019.`;
 
+const MAIL = `From: Dana Whitlock <dwhitlock@brightwater.example>
+To: Kevin Ruiz <kruiz@brightwater.example>
+Subject: RE: Temperature log
+Date: Sat, 06 Jan 2024 14:00:00 +0000
+
+SERVICE AGREEMENT
+
+Do not tell the customer yet.`;
+
 /** As a scanner's picture is read. */
 const PASSPORT = `oaceLORT UNITED STATES OF AMERICA
 
@@ -75,6 +84,11 @@ test.each([
   ["scan 10.pdf", LETTER.replace("End of your employment", "Consulting Agreement"), "Consulting Agreement"],
   ["scan 5.pdf", "To whom it may concern:\n\nMrs. Ruiz has been my patient", undefined],
   ["Notice to quit.pdf", NOTICE, undefined],
+  ["BWL000023.eml", MAIL, "RE: Temperature log"],
+  ["HMS-OPP-00012 - HMS-OPP-00031.pdf", COMPLAINT, "COMPLAINT FOR DAMAGES"],
+  ["BWL000031.xlsx", "Sheet1\nMonth,Pallets lost", "Month,Pallets lost"],
+  ["NDA20270103.pdf", COMPLAINT, undefined],
+  ["TAX2026.pdf", COMPLAINT, undefined],
 ])("a file named %s is called what its paper is, not who wrote it", (filename, text, title) => {
   expect(proposedTitle(filename, text)).toBe(title);
 });

@@ -13,6 +13,8 @@ import { IS_DATE } from "./ownDate";
 
 const DATE_LABEL = /^\s*(?:[a-z]+ )?dated?\s*:?/i;
 const SUBJECT = /^\s*(?:re|subject)\s*:\s*(?=\S)/i;
+const UNNAMED_SHEET = /^sheet ?\d*$/i;
+const MAIL = /^(?:From|Subject): /;
 /** Stands beside a patient's name. */
 const BIRTH = /[\s,;(–-]+(?:d\.?o\.?b\b|date of birth\b|born\b).*$/i;
 
@@ -36,10 +38,15 @@ export function proposedTitle(filename: string, firstPage = ""): string | undefi
   const person = subject && personIn(subject, firstPage);
   const about = person ? `${greeting < 0 ? "Re:" : "Letter re"} ${person}` : subject;
   const isTitle = (text: string) =>
-    /[a-z]{3}/i.test(text) && !IS_DATE.test(text.replace(DATE_LABEL, "")) && !ISSUER.test(text.trim());
+    /[a-z]{3}/i.test(text) &&
+    !UNNAMED_SHEET.test(text) &&
+    !IS_DATE.test(text.replace(DATE_LABEL, "")) &&
+    !ISSUER.test(text.trim());
   const first = head.find(isTitle);
   const date = greeting < 0 ? undefined : head.find((text) => IS_DATE.test(text));
-  const line = headingIn(firstPage) ?? about ?? first ?? (date && `Letter of ${date.trim()}`);
+  // What stands in a mail is often a piece of another paper.
+  const heading = about && MAIL.test(firstPage) ? undefined : headingIn(firstPage);
+  const line = heading ?? about ?? first ?? (date && `Letter of ${date.trim()}`);
   return line && line.trim().length <= 120 ? line.trim() : undefined;
 }
 
