@@ -1561,7 +1561,7 @@ test("the map of a large matter begins with its pleadings, whenever they came", 
 test("papers that older rules described are described anew, and the map is made from them", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   text = { pages: ["ORDER GRANTING MOTION\nIt is hereby ordered that the motion is granted."], pageCount: 1 };
-  await upload("lead", "Ruling.pdf");
+  await upload("lead", "BWL000023.pdf");
   await settle();
   const [ruling] = await list();
   const documentId = ruling?._id as Id<"documents">;
@@ -1569,11 +1569,17 @@ test("papers that older rules described are described anew, and the map is made 
     const [manifest, map] = [await ctx.db.query("documentManifests").first(), await ctx.db.query("matterMaps").first()];
     if (manifest) await ctx.db.patch(manifest._id, { rules: undefined, documentClass: "motion" });
     if (map) await ctx.db.patch(map._id, { summary: "One motion." });
-    await ctx.db.patch(documentId, { manifestLite: { summary: "", documentClass: "motion", dates: [] } });
+    await ctx.db.patch(documentId, {
+      manifestLite: { summary: "", documentClass: "motion", dates: [] },
+      suggestedTitle: undefined,
+    });
   });
   await backend.mutation(internal.manifests.makeSome, { documentIds: [documentId] });
   await settle();
-  expect((await list())[0]?.manifestLite?.documentClass).toBe("order");
+  expect((await list())[0]).toMatchObject({
+    manifestLite: { documentClass: "order" },
+    suggestedTitle: "ORDER GRANTING MOTION",
+  });
   expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({
     summary: "1 document was read: 1 order.",
   });

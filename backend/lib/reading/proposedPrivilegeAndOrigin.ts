@@ -1,7 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import { privilegeIn } from "../documents/privilegeWords";
 import { speaksToMachines } from "../wordsToMachines";
-import { proposedTitle } from "./proposedTitle";
 
 type Document = Doc<"documents">;
 
@@ -24,7 +23,6 @@ export function proposalsFor(
   const origin = byForm ?? document.proposedProvenance;
   // Who wrote a paper is asked along with its privilege. What a court has is public; a firm's own paper may not be.
   const flag = privilege ?? (origin && (origin === "court_filing" ? "none" : "maybe"));
-  const title = proposedTitle(document.filename, pages[0]);
   return {
     injectionFlag: pages.some(speaksToMachines) || undefined,
     ...(flag &&
@@ -34,7 +32,6 @@ export function proposalsFor(
         privilegeState: "proposed",
       }),
     ...(byForm && { proposedProvenance: byForm, provenanceConfidence: 0.7 }),
-    ...(title && { suggestedTitle: title }),
   };
 }
 
