@@ -24,9 +24,12 @@ export const saysNothing = (filename: string): boolean =>
   /^(?:scan|img|image|doc(?:ument)?|untitled|attachment)?[\s_\d()-]*\.\w+$/i.test(filename) ||
   PAGE_NUMBERS.test(filename);
 
-/** "BWL000023.pdf", "HMS-OPP-00012 - HMS-OPP-00031.pdf", but not "NDA20270103.docx". */
+/**
+ * "BWL100010.eml", "HMS-OPP-00012 - HMS-OPP-00031.pdf", but not "NDA20270103.docx" nor "INVOICE 10234.pdf", whose number is
+ * all that tells it from the next: a prefix is no word, or nothing but page numbers begins with a zero.
+ */
 const PAGE_NUMBERS =
-  /^[A-Z]{2,}(?:[-_ ][A-Z]{2,})*[-_ ]?(?!(?:19|20)\d{6}\b)\d{5,}(?:\s*[-–_]\s*[A-Z]*(?:[-_ ][A-Z]+)*[-_ ]?\d+)?\.\w+$/;
+  /^(?!INV|CHECK|CLAIM|ORDER|POLICY)(?:[A-Z]{2,}(?:[-_ ][A-Z]{2,})*[-_ ]?0\d{4,}|[B-DF-HJ-NP-TV-Z]{2,}(?!(?:19|20)\d{6}\b)\d{5,})(?:\s*[-–_]\s*[A-Z]*(?:[-_ ][A-Z]+)*[-_ ]?\d+)?\.\w+$/;
 
 /** As it is shown: without the characters that turn a part of it round, so that "invoice\u202efdp.exe" looks like no PDF. */
 export const shownFilename = (name: string): string => name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, "");

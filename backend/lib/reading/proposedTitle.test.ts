@@ -89,6 +89,9 @@ test.each([
   ["BWL000031.xlsx", "Sheet1\nMonth,Pallets lost", "Month,Pallets lost"],
   ["NDA20270103.pdf", COMPLAINT, undefined],
   ["TAX2026.pdf", COMPLAINT, undefined],
+  ["BWL100010.pdf", COMPLAINT, "COMPLAINT FOR DAMAGES"],
+  ["INVOICE 10234.pdf", COMPLAINT, undefined],
+  ["INV-00012.pdf", COMPLAINT, undefined],
 ])("a file named %s is called what its paper is, not who wrote it", (filename, text, title) => {
   expect(proposedTitle(filename, text)).toBe(title);
 });
