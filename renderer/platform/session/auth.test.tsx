@@ -70,6 +70,18 @@ test("a sign-in finished in the browser shows without its push, and signing out 
   expect(auth.current.session?.state).toBe("signed-out");
 });
 
+test("somebody else who signs in gets a window that holds nothing of the person before", async () => {
+  const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {});
+  desktop.session = unlocked("a");
+  const auth = await openWindow();
+  act(() => desktop.push(SIGNED_OUT));
+  act(() => desktop.push(unlocked("b")));
+  expect([auth.current.tokens?.accessToken, reload.mock.calls.length]).toEqual(["b", 0]);
+  act(() => desktop.push(SIGNED_OUT));
+  act(() => desktop.push({ ...unlocked("c"), user: { id: "u2", email: "ben@example.com" } }));
+  expect([auth.current.tokens, reload.mock.calls.length]).toEqual([null, 1]);
+});
+
 test("a sign-out that fails is told, and the window shows the sign-in that is still there", async () => {
   desktop.session = unlocked("a");
   const auth = await openWindow();

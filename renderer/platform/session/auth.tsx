@@ -80,8 +80,15 @@ function useMirroredSession() {
   const [session, setSession] = useState<AuthSession | null>(null);
   const [isLoading, setIsLoading] = useState(true);
   const latest = useRef<AuthSession | null>(null);
+  const personHere = useRef<string>(undefined);
   const show = useCallback((next: AuthSession) => {
-    if (next.user) claimDrafts(next.user.id);
+    if (next.user) {
+      const before = personHere.current;
+      personHere.current = next.user.id;
+      claimDrafts(next.user.id);
+      // A change that the connection still owes the one before would be made with the rights of the next, and in their name.
+      if (before !== undefined && before !== next.user.id) return window.location.reload();
+    }
     latest.current = next;
     setSession(next);
   }, []);
