@@ -4,7 +4,7 @@ import { blankRunningHeads } from "../../../shared/documents/running-heads";
 import { locateQuote } from "./locate-quote";
 
 export type QuoteCheck =
-  | { state: "found"; page: number; isExact: boolean }
+  | { state: "found"; page: number; isExact: boolean; attachment?: string }
   | { state: "absent" }
   /** No words were read from it, so nothing can be said. */
   | { state: "unread" };
@@ -47,6 +47,15 @@ export async function checkQuote(readPages: ReadPages, quote: string, citedPage?
   }
   if (near !== undefined) return { state: "found", page: near, isExact: false };
   return { state: hasText ? "absent" : "unread" };
+}
+
+/** Names the file attached to an e-mail in which the words were found: the e-mail's own pages don't show it. */
+export async function withAttachment(readPages: ReadPages, check: QuoteCheck): Promise<QuoteCheck> {
+  if (check.state !== "found" || check.page === 1) return check;
+  const start = Math.max(1, check.page - WINDOW + 1);
+  const pages = await readPages(start, check.page - start + 1);
+  const attachment = pages.flatMap(({ text = "" }) => /^Attachment: (.+)/.exec(text)?.[1] ?? []).at(-1);
+  return attachment ? { ...check, attachment } : check;
 }
 
 /** Without what a page has besides its text: that would part a sentence which goes on overleaf. */
@@ -102,7 +111,10 @@ export function quoteNotice(
     return { isMissing: true, text: `These exact words are not in this document.${closest}` };
   }
   if (outcome?.found === "unmarkable") {
-    return { isMissing: false, text: "The quoted words are in this document, but they can't be marked here." };
+    const text = check.attachment
+      ? `The quoted words are in the attached file “${check.attachment}”. Download the e-mail to open it.`
+      : "The quoted words are in this document, but they can't be marked here.";
+    return { isMissing: false, text };
   }
   if (outcome?.found !== "none") return undefined;
   const elsewhere = citedPage !== undefined && citedPage !== check.page ? `, not on page ${citedPage}` : "";

@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import { checkQuote, outcomeOnCopy, type QuoteCheck, type QuoteOutcome, quoteNotice } from "./check-quote";
+import {
+  checkQuote,
+  outcomeOnCopy,
+  type QuoteCheck,
+  type QuoteOutcome,
+  quoteNotice,
+  withAttachment,
+} from "./check-quote";
 import { locateQuote } from "./locate-quote";
 
 const LEASE = `10.1 A notice under this Lease must be in writing and be deliv-
@@ -44,6 +51,21 @@ test.each([
     pleading.map((text, index) => ({ pageNumber: index + 1, text })).slice(start - 1, start - 1 + limit);
   const found = await checkQuote(read, quote, cited);
   expect(found).toEqual(page ? { state: "found", page, isExact: true } : { state: "absent" });
+});
+
+test("words that stand in a file attached to an e-mail are said to stand there", async () => {
+  const mail = [
+    "Subject: Logs\n\nSee both.",
+    "Attachment: Bay 5.pdf\n\nAll well.",
+    "Attachment: Bay 6.pdf\n\nAlarm",
+    "Thawed.",
+  ];
+  const read = async (start: number, limit: number) =>
+    mail.map((text, index) => ({ pageNumber: index + 1, text })).slice(start - 1, start - 1 + limit);
+  const noticeOf = async (quote: string) =>
+    quoteNotice(await withAttachment(read, await checkQuote(read, quote)), { found: "unmarkable" })?.text;
+  expect(await noticeOf("Thawed")).toContain("in the attached file “Bay 6.pdf”");
+  expect(await noticeOf("See both")).toContain("in this document");
 });
 
 test("of a document without words nothing is claimed", async () =>

@@ -4,7 +4,7 @@ import { api } from "../../../backend/_generated/api";
 import { errKind, errName, reportCaught } from "../../kit";
 import type { DocumentId, DocumentRecord } from "../document-record";
 import { useDownloadUrl } from "../use-download-url";
-import { checkQuote, type QuoteCheck } from "./check-quote";
+import { checkQuote, type QuoteCheck, withAttachment } from "./check-quote";
 import { decodeText } from "./decode-text";
 
 /** The words of a text file; undefined while they load, null when they can't be had. */
@@ -69,19 +69,24 @@ export function useTranscriptText(documentId: DocumentId, status: DocumentRecord
 
 /** Whether the quoted words stand in what was read from the document; undefined while that is looked up. */
 export function useQuoteCheck(
-  { _id: documentId, status }: Pick<DocumentRecord, "_id" | "status">,
+  { _id: documentId, status, fileType }: Pick<DocumentRecord, "_id" | "status" | "fileType">,
   quote: string | undefined,
   page: number | undefined,
 ): QuoteCheck | undefined {
   const convex = useConvex();
   const [checked, setChecked] = useState<{ key: string; check: QuoteCheck }>();
   const key = JSON.stringify([documentId, status, quote, page]);
+  const isMail = fileType === "eml" || fileType === "msg";
   useEffect(() => {
     if (!quote) return;
     let isStale = false;
     const readPages = (startPage: number, limit: number) =>
       isStale ? Promise.resolve([]) : convex.query(api.documents.getExtractedPages, { documentId, startPage, limit });
-    checkQuote(readPages, quote, page).then(
+    const lookUp = async () => {
+      const found = await checkQuote(readPages, quote, page);
+      return isMail ? withAttachment(readPages, found) : found;
+    };
+    lookUp().then(
       (check) => isStale || setChecked({ key, check }),
       (error) => {
         reportCaught("quote-check", errKind(error), { documentId });
@@ -91,6 +96,6 @@ export function useQuoteCheck(
     return () => {
       isStale = true;
     };
-  }, [convex, documentId, quote, page, key]);
+  }, [convex, documentId, isMail, quote, page, key]);
   return checked?.key === key ? checked.check : undefined;
 }
