@@ -9,6 +9,21 @@ import { goTo } from "./matter";
 
 const ORDER = "IN THE SUPERIOR COURT OF THE DISTRICT OF COLUMBIA\nCase No. 2026-00417\nORDER. The motion is granted";
 
+function pdfOf(text: string): string {
+  const lines = text.split("\n").map((line) => `(${line}) Tj T*`);
+  const content = `BT /F 12 Tf 72 720 Td 16 TL ${lines.join(" ")} ET`;
+  return `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>endobj
+4 0 obj<</Length ${content.length}>>stream
+${content}
+endstream endobj
+5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+trailer<</Size 6/Root 1 0 R>>
+%%EOF`;
+}
+
 test("a matter is opened, set up, decided on, closed, deleted and brought back", async () => {
   const name = `Adler v. Calloway ${Date.now()}`;
   const page = await openWindow("/matters?new=1");
@@ -24,8 +39,8 @@ test("a matter is opened, set up, decided on, closed, deleted and brought back",
 
   await tabs.getByRole("button", { name: "Files" }).click();
   const folder = mkdtempSync(join(tmpdir(), "tolvo-papers-"));
-  writeFileSync(join(folder, "Order (1).txt"), `${ORDER}.`);
-  writeFileSync(join(folder, "Order.txt"), `${ORDER} in part.`);
+  writeFileSync(join(folder, "Order (1).pdf"), pdfOf(`${ORDER}.`));
+  writeFileSync(join(folder, "Order.pdf"), pdfOf(`${ORDER} in part.`));
   writeFileSync(join(folder, "Advice.txt"), "PRIVILEGED AND CONFIDENTIAL\nOur advice is to settle.");
   await answerDialog("showOpenDialog", [folder]);
   await page.getByRole("button", { name: "Drop or choose a folder" }).click();
