@@ -127,7 +127,7 @@ function MapStage({ wizard }: { wizard: ImportWizard }) {
       </div>
       <CaseTeam wizard={wizard} />
       <CaseTable wizard={wizard} />
-      <div className="sticky bottom-0 z-(--z-sticky) -mx-(--page-edge) -mb-16 flex items-center gap-2 border-t border-line bg-canvas px-(--page-edge) py-3.5">
+      <div className="sticky bottom-0 z-(--z-sticky) -mb-16 flex items-center gap-2 border-t border-line bg-canvas py-3.5">
         <PrimaryButton disabled={included.length === 0} onClick={wizard.start}>
           Import {counted(included.length, "case")}
         </PrimaryButton>
