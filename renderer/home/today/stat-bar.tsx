@@ -18,7 +18,8 @@ export function StatBar({ figures, seesAll }: { figures?: Figures; seesAll: bool
       id: "deadlines",
       label: "Deadlines this week",
       figure: figures?.deadlinesThisWeek,
-      caption: overdue > 0 ? `${overdue} overdue` : "none overdue",
+      // Without an answer nobody knows that, and somebody may rely on it.
+      caption: figures && (overdue > 0 ? `${overdue} overdue` : "none overdue"),
       look: overdue > 0 ? "text-danger" : undefined,
     },
     { id: "tasks", label: "Open tasks", figure: figures?.openTasks, caption: "assigned to you" },
@@ -40,7 +41,7 @@ export function StatBar({ figures, seesAll }: { figures?: Figures; seesAll: bool
           <dt className="truncate text-ui font-medium text-soft">{label}</dt>
           <dd>
             <span className={`block text-figure leading-9 font-medium ${look}`}>{figure ?? "—"}</span>
-            <span className="block truncate text-small text-muted">{caption}</span>
+            <span className="block truncate text-small text-muted">{caption ?? "\u00a0"}</span>
           </dd>
         </div>
       ))}
