@@ -72,12 +72,26 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
   renameSync(join(folder, "Renewal.md"), join(folder, "Renewal memo.md"));
   await expect.poll(async () => (await find("Renewal memo.md")).map(({ _id }) => _id)).toEqual([memo?._id]);
   expect(await find("Renewal.md")).toEqual([]);
+  await scriptModel(
+    {
+      steps: [{ wait: 3000 }, { tool: "writeFile", input: { path: "Generated Documents/Rent.md", content: "$900." } }],
+    },
+    { steps: [{ text: "The note on the rent is there." }] },
+    { steps: [{ text: '{"findings": []}' }], role: "deliverable_critic" },
+  );
+  await goTo(second, "#/matters");
+  await page.getByRole("textbox", { name: "Ask Tolvo" }).fill("Note the rent.");
+  await page.getByRole("textbox", { name: "Ask Tolvo" }).press("Enter");
+  await page.getByRole("button", { name: "Stop" }).waitFor();
   await goTo(page, "#/matters");
   await page.getByText(MATTER).waitFor();
+  expect(await find("Rent.md"), "nothing is written yet").toEqual([]);
+  await expect.poll(() => find("Rent.md")).toHaveLength(1);
   writeFileSync(join(folder, "Written meanwhile.md"), "Nobody was looking.");
   await openMatter();
   await expect.poll(() => find("Written meanwhile.md")).toHaveLength(1);
-  expect(await find("Renewal memo.md")).toMatchObject([{ versionMeta: { versionNumber: 1 } }]);
+  for (const name of ["Renewal memo.md", "Rent.md"])
+    expect(await find(name)).toMatchObject([{ versionMeta: { versionNumber: 1 } }]);
 });
 
 test("a paper that could not be saved is shown with its reason, until it is gone", async () => {

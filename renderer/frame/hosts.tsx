@@ -5,6 +5,7 @@ import { LockedPdfHost } from "../files/locked-pdfs/locked-pdf-host";
 import { UploadGuardBridge } from "../files/uploads/guard-bridge";
 import { QuietBoundary } from "../kit";
 import { LocalMirrorReclaimSweep } from "../matter/sync/daily-sweep";
+import { FinishedPapersHost } from "../matter/sync/use-send-papers";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
 import { SignerDetailsHost } from "../settings/signer/signer-details-host";
@@ -26,6 +27,7 @@ const HOSTS = {
   "whats-new": WhatsNewHost,
   "work-place": WorkPlaceHost,
   turns: TurnHost,
+  "finished-papers": FinishedPapersHost,
   "support-open-log": SupportOpenLog,
   "signer-details": SignerDetailsHost,
   "locked-pdf": LockedPdfHost,

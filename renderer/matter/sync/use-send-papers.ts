@@ -1,5 +1,5 @@
 import { useConvex, useQuery } from "convex/react";
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { baseName } from "../../../shared/file-names";
@@ -15,38 +15,17 @@ import { createWorkProductSync } from "./send-papers";
 
 const FOLLOW_AGAIN_MS = 20_000;
 
+/** By matter, how often it is shown in this window. */
+const shown = new Map<string, number>();
+
 /** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
 export function useSyncWorkProduct(matterId: Id<"projects">): void {
-  // Known late, the words must not begin the work anew: the list that it begins with is read only once.
-  const say = useLatest(useSay());
-  const client = useConvex();
+  const openSync = useOpenSync();
   const [reconciledId, setReconciledId] = useState<string>();
   // A long list, which is needed once for each opening: nobody should pay for its every change.
   const isDone = reconciledId === matterId;
   const cloud = useQuery(backend.documents.listGeneratedForReconcile, isDone ? "skip" : { matterId });
-
-  const open = useMemo(() => {
-    const sync = createWorkProductSync({
-      matterId,
-      client,
-      failures: syncFailures,
-      isFirstReport: firstReportOfVersion,
-      files: api.workspace,
-      alone: (place, work) => navigator.locks.request(place, work),
-      onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
-      onChangedTwice: (path, otherPath) =>
-        // Whoever was away when it happened has to find it as well: it stays until it is closed.
-        notify(
-          `Two people changed “${baseName(path)}” at the same time. Both texts are kept: the other one is “${baseName(otherPath)}”.`,
-          { tone: "bad" },
-        ),
-      onRenamed: ({ fileName }, path) =>
-        notify(`“${fileName}” is called “${baseName(path)}” now. What you wrote is saved there.`),
-      onSavedAs: ({ fileName }, name) =>
-        notify(say.current`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
-    });
-    return { sync, watching: Promise.resolve() };
-  }, [matterId, client, say]);
+  const open = useMemo(() => ({ sync: openSync(matterId), watching: Promise.resolve() }), [matterId, openSync]);
 
   useEffect(() => {
     const report = (error: unknown) => reportError("work-product-watcher", error, { matterId });
@@ -56,7 +35,9 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
       if (ofMatter === matterId) await open.sync.upload(file);
     });
     open.watching = api.workspace.watch(matterId).catch(report);
+    shown.set(matterId, (shown.get(matterId) ?? 0) + 1);
     return () => {
+      shown.set(matterId, (shown.get(matterId) ?? 1) - 1);
       stopHearing();
       stopSettling();
       stopRetrying();
@@ -83,4 +64,54 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
     const timer = setInterval(follow, FOLLOW_AGAIN_MS);
     return () => clearInterval(timer);
   }, [rows, complete, open]);
+}
+
+/** Carries to the firm what a turn has written whose user has turned to something else: nobody waits for him to return. */
+export function FinishedPapersHost() {
+  const openSync = useOpenSync();
+  const client = useConvex();
+  useEffect(
+    () =>
+      api.workspace.onTurnSettled(async (turn) => {
+        const matterId = turn.matterId as Id<"projects">;
+        if (shown.get(matterId)) return;
+        try {
+          const cloud = await client.query(backend.documents.listGeneratedForReconcile, { matterId });
+          if (cloud.readable) await openSync(matterId).reconcile(cloud);
+        } catch (error) {
+          reportError("work-product-reconcile", error, { matterId });
+        }
+      }),
+    [client, openSync],
+  );
+  return null;
+}
+
+function useOpenSync() {
+  // Known late, the words must not begin the work anew: the list that it begins with is read only once.
+  const say = useLatest(useSay());
+  const client = useConvex();
+  return useCallback(
+    (matterId: Id<"projects">) =>
+      createWorkProductSync({
+        matterId,
+        client,
+        failures: syncFailures,
+        isFirstReport: firstReportOfVersion,
+        files: api.workspace,
+        alone: (place, work) => navigator.locks.request(place, work),
+        onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
+        onChangedTwice: (path, otherPath) =>
+          // Whoever was away when it happened has to find it as well: it stays until it is closed.
+          notify(
+            `Two people changed “${baseName(path)}” at the same time. Both texts are kept: the other one is “${baseName(otherPath)}”.`,
+            { tone: "bad" },
+          ),
+        onRenamed: ({ fileName }, path) =>
+          notify(`“${fileName}” is called “${baseName(path)}” now. What you wrote is saved there.`),
+        onSavedAs: ({ fileName }, name) =>
+          notify(say.current`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
+      }),
+    [client, say],
+  );
 }
