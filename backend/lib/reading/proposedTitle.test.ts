@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { proposedTitle } from "./proposedTitle";
+import { proposedTitle, SEEN_BY_TOLVO } from "./proposedTitle";
 
 const NOTICE = `STATE OF CALIFORNIA
 DEPARTMENT OF INDUSTRIAL RELATIONS
@@ -68,6 +68,11 @@ test.each([
   ["IMG_2041.jpg", "UNITED STATES OF AMERICA\nPASSPORT\nRUIZ", "PASSPORT"],
   ["IMG_2042.jpg", "California USA\nDRIVER LICENSE\nDL I1234562", "DRIVER LICENSE"],
   ["scan0001.pdf", NOTICE, "NOTICE OF INSPECTION"],
+  [
+    "IMG_2043.jpg",
+    `${SEEN_BY_TOLVO}The image shows a wet bathroom ceiling. Paint peels off.`,
+    "A wet bathroom ceiling",
+  ],
   ["IMG_2231.pdf", COMPLAINT, "COMPLAINT FOR DAMAGES"],
   ["scan.pdf", LETTER, "End of your employment"],
   ["scan 2.pdf", "Forklift 7 has no brakes\nSeen on Monday", "Forklift 7 has no brakes"],

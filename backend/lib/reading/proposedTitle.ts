@@ -5,14 +5,20 @@
  */
 import { saysNothing } from "../../../shared/file-names";
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
+import { capitalized } from "../../../shared/text/capitalized";
 import { escapeRegExp } from "../../../shared/text/escape-regexp";
 import { toName } from "../clientPapers/writtenNames";
 import { FIRST_NAMES } from "../conflicts/firstNames";
 import { GREETING, headingIn } from "./documentClass";
 import { IS_DATE } from "./ownDate";
 
+/** Before what Tolvo has seen in a picture without words: nobody is to take it for the picture's own. */
+export const SEEN_BY_TOLVO = "Description of the picture, by Tolvo: ";
+const ITSELF = /^(?:this|the) (?:picture|image|photo|photograph) (?:shows|depicts) /i;
+
 const DATE_LABEL = /^\s*(?:[a-z]+ )?dated?\s*:?/i;
 const SUBJECT = /^\s*(?:re|subject)\s*:\s*(?=\S)/i;
+const MAX_LENGTH = 120;
 const UNNAMED_SHEET = /^sheet ?\d*$/i;
 const MAIL = /^(?:From|Subject): /;
 /** Stands beside a patient's name. */
@@ -28,6 +34,7 @@ const PASSPORT = /^\W{0,2}P[A-Z<][A-Z]{3}([A-Z<]+?)<<([A-Z<]+)/m;
 
 export function proposedTitle(filename: string, firstPage = ""): string | undefined {
   if (!saysNothing(filename)) return undefined;
+  if (firstPage.startsWith(SEEN_BY_TOLVO)) return titleOfPicture(firstPage.slice(SEEN_BY_TOLVO.length));
   const passport = passportIn(firstPage);
   if (passport) return passport;
   const lines = firstPage.split("\n");
@@ -47,7 +54,13 @@ export function proposedTitle(filename: string, firstPage = ""): string | undefi
   // What stands in a mail is often a piece of another paper.
   const heading = about && MAIL.test(firstPage) ? undefined : headingIn(firstPage);
   const line = heading ?? about ?? first ?? (date && `Letter of ${date.trim()}`);
-  return line && line.trim().length <= 120 ? line.trim() : undefined;
+  return line && line.trim().length <= MAX_LENGTH ? line.trim() : undefined;
+}
+
+function titleOfPicture(description: string): string | undefined {
+  const [sentence = ""] = description.trim().split(/(?<=[.!?])\s/);
+  const title = capitalized(sentence.replace(ITSELF, "").replace(/\.$/, ""));
+  return title && title.length <= MAX_LENGTH ? title : undefined;
 }
 
 /** Whose passport it is. A scan may have letters for the signs that fill the line: the name stands above once more. */
