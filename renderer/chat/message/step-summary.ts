@@ -1,5 +1,6 @@
 /** Sums up what Tolvo did, as in “Read 4 documents and searched the web”, and how many steps did not work. */
 import { capitalized } from "../../../shared/text/capitalized";
+import { OWN_NOTES } from "../turn/tool-labels";
 import type { StepBlock } from "../turn/turn-state";
 
 type Phrase = (count: number, steps: StepBlock[]) => string;
@@ -46,7 +47,7 @@ export function summarizeSteps(steps: StepBlock[]): string {
 function describe(steps: StepBlock[]): string {
   const byKind = new Map<Kind, StepBlock[]>();
   for (const step of steps) {
-    const kind = KINDS.find(({ tools }) => tools.includes(step.toolName)) ?? OTHERS;
+    const kind = (step.label !== OWN_NOTES && KINDS.find(({ tools }) => tools.includes(step.toolName))) || OTHERS;
     byKind.set(kind, [...(byKind.get(kind) ?? []), step]);
   }
   const others = byKind.get(OTHERS)?.length ?? 0;

@@ -7,6 +7,7 @@ import { answerText, type ChatMessage, progressLines } from "../message/message-
 import { summarizeSteps } from "../message/step-summary";
 import { friendlyError, stopNote } from "../message/stop-reasons";
 import { whyNotSaved } from "../message/why-not-saved";
+import { labelForTool } from "../turn/tool-labels";
 import type { StepBlock } from "../turn/turn-state";
 import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
 import { textToRetry } from "./shown-messages";
@@ -28,6 +29,12 @@ test("documents are counted, not looks at them, and patterns are left out", () =
   expect(summarizeSteps([...reads, step("search", { label: "Searching “\\b(rent|lease)”" })])).toBe(
     "Read 2 documents and searched the file",
   );
+});
+
+test("what the assistant reads for itself is no document", () => {
+  const paths = ["sources/Lease.pdf", ".tolvo/skills/court-filing/parts.md"];
+  const reads = paths.map((path) => step("readFile", { label: labelForTool("readFile", { path }) }));
+  expect(summarizeSteps(reads)).toBe("Read a document and took one more step");
 });
 
 test("steps that did not work are counted apart", () => {

@@ -37,8 +37,10 @@ const SKILL_LABELS: Record<string, string> = {
   "compliance-review": "Setting up the compliance review",
 };
 
-/** From these files papers are built: nobody but the assistant sees them. */
+/** From these files papers are built, or they tell how: nobody but the assistant sees them. */
 const WORKING_FILE = /^(?:\.\/)?\.tolvo\//;
+/** Reading those is no reading of documents. */
+export const OWN_NOTES = "Going over its notes";
 
 function writingLabel(path: string): string {
   if (WORKING_FILE.test(path)) return "Preparing the draft";
@@ -131,6 +133,7 @@ export function quoted(verb: string, query: string): string {
 function readingLabel(path: string): string {
   const extracted = /^\.tolvo\/text\/(.+)\.txt$/.exec(path)?.[1];
   if (extracted) return `Reading ${sourceName(extracted)} (extracted text)`;
+  if (WORKING_FILE.test(path)) return OWN_NOTES;
   return path ? `Reading ${path}` : "Reading a file";
 }
 
