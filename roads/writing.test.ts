@@ -42,8 +42,13 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   // Below the last block the paper goes on.
   await page.keyboard.press("Control+End");
   await page.keyboard.press("Enter");
-  await page.keyboard.type("Filed under seal.");
-  expect(await page.locator(".ProseMirror > p").last().innerText()).toBe("Filed under seal.");
+  await page.keyboard.type("under seal.");
+  // Who presses beside a line writes on in that line.
+  const added = page.locator(".ProseMirror > p").last();
+  const { x = 0, y = 0 } = (await added.boundingBox()) ?? {};
+  await page.mouse.click(x - 15, y + 8);
+  await page.keyboard.type("Filed ");
+  expect(await added.innerText()).toBe("Filed under seal.");
   await page.getByRole("toolbar").getByRole("button", { name: "More" }).press("Enter");
   await page.getByRole("menuitem", { name: "Insert checkboxes" }).waitFor();
   await page.keyboard.press("Escape");

@@ -18,6 +18,7 @@ import { acceptAt, rejectAt } from "../suggestions/decide";
 import { findQuoteRange, findSuggestions, type SuggestionSpan } from "../suggestions/find";
 import { pinnedKey } from "../suggestions/pinned-highlight";
 import { buildClientExtensions, type ExtensionOptions } from "./extensions";
+import { writeFromMargin } from "./margin-click";
 import { findPageBand, PageBand } from "./page-band";
 import { Slate } from "./scaled-sheet";
 import { SuggestionBar } from "./suggestion-bar";
@@ -182,7 +183,10 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
     <div
       ref={frame}
       className="flex min-h-0 flex-1 flex-col"
-      onMouseUp={pin}
+      onMouseUp={(event) => {
+        writeFromMargin(editor.view, event);
+        pin();
+      }}
       onKeyDown={(event) => {
         const end = paperEndOf(event);
         const { view } = editor;
