@@ -133,6 +133,13 @@ test("each version goes up once, and the newest also when it came during the upl
   expect(saved.map(({ sizeBytes }) => sizeBytes)).toEqual([4, 15]);
 });
 
+test("what another window saves while the firm is asked goes up no second time", async () => {
+  const local = [file("Memo.docx")];
+  await createWorkProductSync(surroundings).upload(file("Memo.docx"));
+  await createWorkProductSync(surroundings).reconcile({ readable: true, live: [], deleted: [] }, local);
+  expect(saved).toHaveLength(1);
+});
+
 test("an earlier version that somebody brings back goes up again", async () => {
   const sync = createWorkProductSync(surroundings);
   for (const text of ["as it was", "worse"]) {

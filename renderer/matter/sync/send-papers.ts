@@ -227,11 +227,14 @@ export function createWorkProductSync(surroundings: Surroundings) {
     async follow(live: readonly CloudVersion[]): Promise<void> {
       await Promise.all([...live.map(newer.fetchIfNewer), ...live.map(tellOfOther), ...sender.locked().map(upload)]);
     },
-    /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
-    async reconcile(cloud: CloudListing): Promise<void> {
+    /**
+     * Once for each opening of the matter: files may have been written while no window was there to hear of them.
+     * `local`: what lay here before the firm was asked, where other windows may save papers meanwhile.
+     */
+    async reconcile(cloud: CloudListing, local?: readonly GeneratedFileEntry[]): Promise<void> {
       newer.begin(cloud.live);
       try {
-        await Promise.all(planWorkProductReconcile(await files.listGenerated(matterId), cloud).map(perform));
+        await Promise.all(planWorkProductReconcile(local ?? (await files.listGenerated(matterId)), cloud).map(perform));
       } catch (error) {
         console.warn("[sync] reconciliation listing failed:", error);
         reportError("work-product-reconcile", error, { matterId });

@@ -76,8 +76,9 @@ export function FinishedPapersHost() {
         const matterId = turn.matterId as Id<"projects">;
         if (shown.get(matterId)) return;
         try {
+          const local = await api.workspace.listGenerated(matterId);
           const cloud = await client.query(backend.documents.listGeneratedForReconcile, { matterId });
-          if (cloud.readable) await openSync(matterId).reconcile(cloud);
+          if (cloud.readable) await openSync(matterId).reconcile(cloud, local);
         } catch (error) {
           reportError("work-product-reconcile", error, { matterId });
         }
