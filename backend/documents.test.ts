@@ -1071,6 +1071,8 @@ test("a draft written again is a new version, and deleting it tells the other co
     [2, "lead", true],
     [1, "Tolvo", false],
   ]);
+  const { live } = await as("lead").query(api.documents.listGeneratedForReconcile, { matterId });
+  expect(live, "its new words are still to be checked").toMatchObject([{ isUnsettled: true }]);
   const first = versions[1];
   if (first) await as("lead").mutation(api.documents.restoreVersion, { versionId: first._id });
   await settle();

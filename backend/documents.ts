@@ -194,6 +194,9 @@ export const listGeneratedForReconcile = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .take(8000);
     const [isReadable, byGuest] = [await createReadable(ctx, matter), await isGuest(ctx, matter)];
+    // Nobody has checked yet what somebody changed in Word. A guest's computer isn't asked.
+    const isUnsettled = ({ reviewFlags }: Doc<"documents">) =>
+      !byGuest && (reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) ?? true);
     const isKnown = ({ movedTo, wasLetter }: Doc<"generatedTombstones">) =>
       isReadable(movedTo) && !(wasLetter && byGuest);
     return {
@@ -203,7 +206,7 @@ export const listGeneratedForReconcile = query({
         sizeBytes: document.sizeBytes,
         documentId: document._id,
         contentUpdatedAt: contentTimeOf(document),
-        ...(document.reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) && { isUnsettled: true }),
+        ...(isUnsettled(document) && { isUnsettled: true }),
       })),
       deleted: tombstones.filter(isKnown).map(({ sourcePath, deletedAt, movedTo }) => ({
         sourcePath,
