@@ -7,11 +7,14 @@ import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, isOfFirm, requireRecord, requireUser } from "./access";
 import { type ConflictHit, nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
+import { renewLimitation } from "./lib/matters/limitationOnCalendar";
+import { logFacts } from "./lib/matters/matterFactsLog";
 import { presentTeamOf, teamOf } from "./lib/matters/matterRecords";
 import { linksOfMatter, putOnTeam, putParty } from "./lib/matters/placesOnMatters";
 import { forgetReviews } from "./lib/matters/relatedMatters";
 import { mutation } from "./lib/mutation";
 import { changeClient, conflictsOfNext } from "./lib/parties/changeClient";
+import { rememberPlace } from "./lib/parties/formerPlaces";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { requireKnownParty, requireLivingParty } from "./lib/parties/partyRecords";
 import { activeMembers } from "./lib/people";
@@ -175,14 +178,13 @@ export const undo = mutation({
     const isSame = (a: (typeof parties)[number]) => (b: (typeof parties)[number]) =>
       a.partyId === b.partyId && a.role === b.role;
     const missing = parties.filter((link) => !links.some(isSame(link)));
+    const formerLinks = links.filter((link) => !parties.some(isSame(link)));
     const places = await teamOf(ctx, matterId);
     const isSamePlace = (a: (typeof team)[number]) => (b: (typeof team)[number]) =>
       a.userId === b.userId && a.role === b.role;
     const missingPlaces = team.filter((place) => !places.some(isSamePlace(place)));
-    const former = [
-      ...places.filter((place) => !team.some(isSamePlace(place))),
-      ...links.filter((link) => !parties.some(isSame(link))),
-    ];
+    const former = [...places.filter((place) => !team.some(isSamePlace(place))), ...formerLinks];
+    for (const link of formerLinks) await rememberPlace(ctx, link);
     for (const row of former) await ctx.db.delete(row._id);
     for (const place of missingPlaces) await putOnTeam(ctx, matter, place);
     for (const link of missing) await putParty(ctx, matter, link);
@@ -193,6 +195,10 @@ export const undo = mutation({
       await ctx.db.patch(matterId, { clientChosen: before.clientChosen });
     }
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
+    if (jurisdiction !== matter.jurisdiction) {
+      await logFacts(ctx, matter, { jurisdiction });
+      await renewLimitation(ctx, { ...matter, jurisdiction }, matter.incidentDate);
+    }
     await ctx.db.patch(confirmation._id, { undoneAt: now });
     const metadata = { restoredRows: missingPlaces.length + missing.length, removedRows: former.length };
     await audit(ctx, { action: "matter.setup_undo", matterId, metadata });

@@ -456,6 +456,24 @@ test("undoing a matter's setup brings its people back as they were, with what is
   expect(await as("lead").query(api.projects.get, { matterId })).toMatchObject({ clientPartyId: keepId });
 });
 
+test("undoing a setup forgets neither for whom the firm worked meanwhile nor which limitation period now counts", async () => {
+  const { as, matterId, organizationId } = await openFirm();
+  const lead = as("lead");
+  await lead.mutation(api.projects.update, { matterId, matterType: "pi", jurisdiction: "TN" });
+  const clientPartyId = await lead.mutation(api.parties.create, { organizationId, name: "Marsh Dairy" });
+  await lead.mutation(api.matterSetup.confirm, { matterId, clientPartyId });
+  vi.setSystemTime(Date.now() + 5 * DAY_MS);
+  await lead.mutation(api.projects.update, { matterId, jurisdiction: "FL", incidentDate: "2026-05-04" });
+  expect(await lead.query(api.matterCalendarEvents.list, { matterId })).toHaveLength(1);
+
+  await as("owner").mutation(api.matterSetup.undo, { matterId });
+  expect(await lead.query(api.matterCalendarEvents.list, { matterId })).toEqual([]);
+  const log = await lead.query(api.audit.listForMatter, { matterId, limit: 3 });
+  expect(log.map(({ metadata }) => metadata)).toContainEqual({ what: "jurisdiction", former: "FL" });
+  const hits = await lead.query(api.conflicts.preview, { organizationId, names: ["Marsh Dairy"] });
+  expect(hits).toMatchObject([{ matchedRole: "client", isFormer: true }]);
+});
+
 test("an engagement letter is marked as sent and signed by the firm, once it is written", async () => {
   const { backend, people, as, matterId, partyId, organizationId } = await openFirm();
   const lead = as("lead");
