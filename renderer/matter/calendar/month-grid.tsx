@@ -107,7 +107,7 @@ function Day(props: {
         {new Date(day).getUTCDate()}
       </span>
       {events.slice(0, CHIPS_A_DAY).map((event) => (
-        <Chip key={event._id} event={event} onPress={() => onEvent(event)} />
+        <Chip key={event._id} event={event} isRoomy={events.length < CHIPS_A_DAY} onPress={() => onEvent(event)} />
       ))}
       {hidden[0] && (
         <button
@@ -125,7 +125,8 @@ function Day(props: {
 
 const labelOf = ({ eventType, title }: CalendarEvent) => `${eventKind(eventType).short} · ${title}`;
 
-function Chip({ event, onPress }: { event: CalendarEvent; onPress: () => void }) {
+/** Where the day has room for it, a title takes two lines: of one, half of the sheet's width shows a single word. */
+function Chip({ event, isRoomy, onPress }: { event: CalendarEvent; isRoomy: boolean; onPress: () => void }) {
   const { tone } = eventKind(event.eventType);
   const look = CHIP[tone] ?? "border-tone-slate bg-tone-slate-soft text-ink";
   return (
@@ -134,11 +135,11 @@ function Chip({ event, onPress }: { event: CalendarEvent; onPress: () => void })
       dir="auto"
       data-tip={[labelOf(event), event.closed && closedWord(event.closed), event.caveat].filter(Boolean).join("\n")}
       onClick={onPress}
-      className={`relative truncate rounded-none text-left hover:underline ${event.closed ? "line-through" : ""} px-1.5 leading-[1.125rem] font-medium ${look} ${
+      className={`relative rounded-none text-left hover:underline ${event.closed ? "line-through" : ""} px-1.5 leading-[1.125rem] font-medium ${look} ${
         isUnconfirmed(event) ? "rounded-mark! border border-dashed bg-transparent! leading-4!" : "border-l-2"
       }`}
     >
-      {event.title}
+      <span className={isRoomy ? "line-clamp-2 wrap-anywhere" : "block truncate"}>{event.title}</span>
     </button>
   );
 }
