@@ -7,6 +7,7 @@ import { KEYS_VERSION } from "./lib/conflicts/nameKeys";
 const crons = cronJobs();
 crons.daily("erase what was deleted 30 days ago", { hourUTC: 8, minuteUTC: 10 }, internal.retention.erase, {});
 crons.daily("erase uploads that nobody used", { hourUTC: 8, minuteUTC: 20 }, internal.retention.eraseUnusedUploads, {});
+crons.daily("end invitations that lead nowhere", { hourUTC: 8, minuteUTC: 30 }, internal.projectInvites.endDead, {});
 crons.daily("check the directories of parties", { hourUTC: 8, minuteUTC: 40 }, internal.partyHygiene.nightly, {});
 crons.daily("charge for what is stored", { hourUTC: 9, minuteUTC: 10 }, internal.usage.chargeStorage, {});
 crons.daily("count what firms see on Today", { hourUTC: 9, minuteUTC: 40 }, internal.firmCounts.nightly, {});

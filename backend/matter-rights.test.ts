@@ -347,7 +347,14 @@ test.each([
   const open = { inviteId: toMatter._id };
   expect(await codeOf(as("support").mutation(api.projectInvites.acceptOwn, open))).toBe("NOT_FOUND");
 
+  // By the next morning the firm has forgotten it: with the sender's right it must not come back.
+  await as("lead").mutation(api.projectInvites.create, { matterId, email: "counsel@other.example", role: "viewer" });
+  await backend.mutation(internal.projectInvites.endDead, {});
   await seatOfSender(back);
+  expect(await codeOf(as("support").mutation(api.projectInvites.acceptOwn, open))).toBe("NOT_FOUND");
+  expect(await as("lead").query(api.projectInvites.listByMatter, { matterId })).toMatchObject([
+    { email: "counsel@other.example" },
+  ]);
   expect(await accept()).toBe("done");
   await seatOfSender(lost);
   expect(await as("guest").query(api.organizationMembers.myRole, { organizationId })).toBe("admin");

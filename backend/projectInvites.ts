@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
-import { type QueryCtx, query } from "./_generated/server";
+import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "./access";
 import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -15,7 +15,7 @@ import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";
 import { audit } from "./lib/writeAudit";
-import { oneOf } from "./schema/fields";
+import { maybeText, oneOf } from "./schema/fields";
 
 type Invite = Doc<"projectInvites">;
 
@@ -168,5 +168,26 @@ export const acceptOwn = mutation({
     if (guest) return;
     await ctx.db.insert("projectMembers", { matterId, userId: user._id, role });
     await audit(ctx, { action: "matter_guest.join", matterId, metadata: { email: invite.email, role } });
+  },
+});
+
+const AT_ONCE = 50;
+
+/**
+ * Every night: an invitation that leads nowhere ends for good. The firm doesn't see it any more, and its sender may be
+ * put on the matter again long after everybody has forgotten it.
+ */
+export const endDead = internalMutation({
+  args: { cursor: maybeText },
+  handler: async (ctx, { cursor = null }) => {
+    const found = await ctx.db.query("projectInvites").paginate({ cursor, numItems: AT_ONCE });
+    for (const invite of found.page) {
+      if (invite.status !== "pending" || (await matterOfInvite(ctx, invite))) continue;
+      // A deleted matter comes back with everybody who was invited to it.
+      const isDeleted = (await ctx.db.get(invite.matterId))?.status === "deleted";
+      if (!isDeleted) await ctx.db.patch(invite._id, { status: "revoked" });
+    }
+    if (found.isDone) return;
+    await ctx.scheduler.runAfter(0, internal.projectInvites.endDead, { cursor: found.continueCursor });
   },
 });
