@@ -6,9 +6,9 @@ import { SAY } from "../shared/edition-words";
 import type { Edition } from "../shared/editions";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
+import { type ActionCtx, action, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord, forbid } from "./access";
-import { contentTimeOf } from "./lib/documents/documentVersions";
+import { contentTimeOf, latestVersion } from "./lib/documents/documentVersions";
 import { withExtension } from "./lib/documents/paths";
 import { saveFile, savePaper } from "./lib/drafts/writeIntoDrafts";
 import { invalid, notFound } from "./lib/errors";
@@ -54,12 +54,19 @@ export const read = internalQuery({
       // A paper that somebody has deleted is made again.
       if (!paper) document[kind] = undefined;
       else if (kind !== "evidenceLogDocId" && contentTimeOf(paper) < (document.speakersNamedAt ?? 0)) {
-        outdated.push(paper._id);
+        // What somebody has corrected in it stays theirs: the new names get a paper of their own.
+        if (await isAsMade(ctx, paper)) outdated.push(paper._id);
+        else document[kind] = undefined;
       }
     }
     return { document, matterId: document.matterId, text, speakers, canWrite, edition, outdated };
   },
 });
+
+async function isAsMade(ctx: QueryCtx, { _id }: Doc<"documents">): Promise<boolean> {
+  const latest = await latestVersion(ctx, _id);
+  return latest?.source === "generated" && !latest.byAgent;
+}
 
 /** A paper that has been made already is there for whoever may read. */
 async function requireTranscript(

@@ -60,5 +60,14 @@ test("a recording is written down, and its papers follow the speakers' names", a
   const versions = await client.query(api.documents.listVersions, { documentId: paper });
   expect(versions.map(({ versionNumber }) => versionNumber)).toEqual([2, 1]);
   expect((await find("Call.wav")).transcriptPdfDocId).toBe(paper);
+
+  // Somebody has put another text there, which the next names must not replace.
+  const corrected = versions.at(-1);
+  if (corrected) await client.mutation(api.documents.restoreVersion, { versionId: corrected._id });
+  await client.mutation(api.avSpeakers.confirm, { documentId, names: [{ key: "spk_0", name: "Marsh, J.", role: "" }] });
+  const anew = await client.action(api.avArtifactsNode.generateTranscriptPdf, { documentId });
+  expect(anew).not.toBe(paper);
+  expect(await client.query(api.documents.listVersions, { documentId: paper })).toHaveLength(3);
+  expect(await client.action(api.avArtifactsNode.generateTranscriptPdf, { documentId })).toBe(anew);
   await services.stop();
 });
