@@ -729,6 +729,23 @@ paper.save("sources/transcript.pdf")`);
   expect(await buildExample("evidence-packet", untitled)).toMatch(/^Wrote .*\n$/);
 });
 
+test("an exhibit that was scanned on its side stands upright, with its number at its foot", async () => {
+  makeEvidence(`import fitz
+paper = fitz.open()
+paper.new_page(width=792, height=612).insert_text((700, 72), "Balance due", rotate=270)
+paper.save("sources/sideways.pdf")`);
+  const take = (exhibit: string) =>
+    buildExample("evidence-packet", (spec) => spec.replace('"file": "sources/schedule.jpg"', exhibit));
+  expect(await take('"file": "sources/sideways.pdf", "turn": 270')).toContain("Wrote");
+  const read = `import fitz
+packet = fitz.open("Generated Documents/evidence-packet.pdf")
+page = next(page for page in packet if "Balance" in page.get_text())
+places = [page.search_for(words)[0] * page.rotation_matrix for words in ("Balance due", "ALV-")]
+print(*page.rect.br, places[0].width > places[0].height, places[1].width > places[1].height, places[1].y0 > 700)`;
+  expect(await run("python3", ["-c", read])).toBe("612.0 792.0 True True True\n");
+  expect(await take('"file": "sources/sideways.pdf", "rotate": 270')).toContain("Unknown in an exhibit: rotate.");
+});
+
 test("a packet's pages keep what was filled into a signed form, and the number that they have already", async () => {
   const form = `from reportlab.pdfgen import canvas
 page = canvas.Canvas("sources/form.pdf", pagesize=(612, 792))

@@ -148,6 +148,20 @@ def take_page(packet, source, number):
     packet.insert_pdf(source, from_page=number, to_page=number)
 
 
+def take_pages(document, part):
+    """What an exhibit names of its file, turned as it says; answers the pages' places in the document."""
+    turn = int(part.get("turn") or 0)
+    if turn % 90:
+        raise ManifestError(f"turn: {turn} is not 90, 180 or 270.")
+    first = document.page_count
+    with open_source(part["file"]) as source:
+        for number in read_pages(part.get("pages"), source.page_count):
+            take_page(document, source, number)
+            page = document[-1]
+            page.set_rotation((page.rotation + turn) % 360)
+    return range(first, document.page_count)
+
+
 def is_drawn(source, field):
     """A field has one picture, or one for each of its states."""
     kind, picture = source.xref_get_key(field, "AP/N")
@@ -182,6 +196,8 @@ def assemble(manifest):
     """The packet, where each exhibit begins in it, from page 1, and which of its pages are the record's own."""
     packet, starts, record = fitz.open(), [], []
     for exhibit in manifest["exhibits"]:
+        if unknown := sorted(set(exhibit) - {"label", "title", "file", "pages", "turn", "insert"}):
+            raise ManifestError(f"Unknown in an exhibit: {', '.join(unknown)}.")
         if not exhibit.get("label") or not (exhibit.get("file") or exhibit.get("insert")):
             raise ManifestError(
                 'Each exhibit needs a "label", and a "file" with its pages or an "insert" that says what is to be added.'
@@ -190,10 +206,7 @@ def assemble(manifest):
         if manifest.get("slip_sheets", True) or exhibit.get("insert"):
             slip_sheet(packet, exhibit)
         if exhibit.get("file"):
-            with open_source(exhibit["file"]) as source:
-                for number in read_pages(exhibit.get("pages"), source.page_count):
-                    take_page(packet, source, number)
-                    record.append(packet.page_count - 1)
+            record += take_pages(packet, exhibit)
         starts.append(first + 1)
     return packet, starts, record
 

@@ -8,11 +8,9 @@ import fitz  # noqa: E402
 from assemble_packet import (  # noqa: E402
     PRODUCER,
     ManifestError,
-    open_source,
-    read_pages,
     save,
     stamp,
-    take_page,
+    take_pages,
     tell_comments,
 )
 
@@ -22,14 +20,7 @@ def build(spec):
         raise ManifestError('The specification needs "parts".')
     result = fitz.open()
     for part in spec["parts"]:
-        turn = int(part.get("turn", 0))
-        if turn % 90:
-            raise ManifestError(f"turn: {turn} is not 90, 180 or 270.")
-        with open_source(part["file"]) as source:
-            for number in read_pages(part.get("pages"), source.page_count):
-                take_page(result, source, number)
-                page = result[-1]
-                page.set_rotation((page.rotation + turn) % 360)
+        take_pages(result, part)
     stamped = stamp(result, range(result.page_count), spec["bates"]) if spec.get("bates") else None
     # Its pages are the sources' own, as in a packet.
     result.set_metadata({"title": spec.get("title", ""), "producer": PRODUCER})
