@@ -4,6 +4,7 @@ import { isStaff, runsFirm, runsMatter } from "../shared/matters/roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
+import { isAgainstClient } from "./lib/conflicts/opponentAsGuest";
 import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
 import { closedPapers } from "./lib/guests/closedPapers";
@@ -395,7 +396,8 @@ function isOrgRight(right: Right): right is OrgRight {
 }
 
 /**
- * A client's library is open to the firm, and to whoever reads a matter of that client with the library on.
+ * A client's library is open to the firm, and to whoever reads a matter of that client with the library on, unless they
+ * are a guest there and against the client elsewhere.
  * Changing it takes somebody of the firm who works on one of the client's matters, or an admin: it is read on all.
  * Anybody can open a matter for a client, which alone gives nobody on it a right to a document that was there before.
  *
@@ -425,11 +427,32 @@ export async function libraryAccess(
     // Where it is turned off it is there for the firm alone.
     const access = seesFirm || matter.clientLibrary !== "off" ? await matterAccess(ctx, matter, user) : null;
     if (access && (right === "read" || MATTER_RIGHTS.write(access))) {
+      if (access.source === "guest" && (await isAgainst(ctx, user, clientPartyId, matters))) return null;
       return ({ uploadedBy, _creationTime }) => uploadedBy === user._id || _creationTime > since;
     }
   }
   return null;
 }
+
+/**
+ * Whether a guest of one matter is against its client on another: what the client shares with all of them tells of that
+ * one, too. Each call of the server, which has a `db` of its own, finds it out once.
+ */
+function isAgainst(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  clientPartyId: Id<"parties">,
+  matters: readonly Doc<"projects">[],
+): Promise<boolean> {
+  const known = opponents.get(ctx.db) ?? new Map<string, Promise<boolean>>();
+  opponents.set(ctx.db, known);
+  const key = `${user._id} ${clientPartyId}`;
+  const answer = known.get(key) ?? isAgainstClient(ctx, user, matters);
+  known.set(key, answer);
+  return answer;
+}
+
+const opponents = new WeakMap<object, Map<string, Promise<boolean>>>();
 
 /** The matters to which somebody's access comes from a place on each; undefined for support staff who see all. */
 const placesOf = async (ctx: QueryCtx, user: Doc<"users">, seat: Seat | null): Promise<Id<"projects">[] | undefined> =>

@@ -1,7 +1,7 @@
 /** Whether a matter shows its client's library: unless it was turned off there, or holds no files. */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
-import { findRecord } from "./access";
+import { findLibrary, findRecord } from "./access";
 import { isCaptured } from "./lib/documents/documentRecords";
 
 export const forMatter = query({
@@ -17,7 +17,7 @@ export const forMatter = query({
     const fileCount = library.filter((document) => !document.archivedAt && !isCaptured(document)).length;
     const enabled = matter?.clientLibrary !== "off";
     return {
-      visible: enabled && fileCount > 0,
+      visible: enabled && fileCount > 0 && (await findLibrary(ctx, client._id)) !== null,
       enabled,
       fileCount,
       clientName: client.name,

@@ -234,7 +234,9 @@ export const listClientLibraryForMatter = query({
   handler: async (ctx, { matterId, filesOnly, paginationOpts }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter?.clientPartyId || matter.clientLibrary === "off") return EMPTY_PAGE;
-    const found = await libraryOf(ctx, matter.clientPartyId).paginate(paginationOpts);
+    const client = await findLibrary(ctx, matter.clientPartyId);
+    if (!client) return EMPTY_PAGE;
+    const found = await libraryOf(ctx, client._id).paginate(paginationOpts);
     const shown = found.page.filter((document) => !document.archivedAt && !(filesOnly && isSitePage(document)));
     return { ...found, page: shown.map(toLiteRow) };
   },

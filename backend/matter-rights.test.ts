@@ -841,6 +841,33 @@ test("support staff who were let into one matter learn there nothing of the firm
   expect(await whoMay(callers, "storage:issueForClient", file)).toEqual(["lead"]);
 });
 
+test("a guest who is against the client on another matter reads nothing of what it shares with all of them", async () => {
+  const { as, backend, people, organizationId, matterId, partyId } = await openFirm();
+  const file = { filename: "Settlement limits.pdf", fileType: "pdf", storageKey: "limits", sizeBytes: 1 } as const;
+  const facts = { uploadedBy: people.lead, source: "upload", status: "ready", updatedAt: 1 } as const;
+  const documentId = await backend.run((ctx) =>
+    ctx.db.insert("documents", { ...file, ...facts, organizationId, clientPartyId: partyId }),
+  );
+  const page = { matterId, paginationOpts: { numItems: 9, cursor: null } };
+  const reads = async (who: "lead" | "guest") => [
+    (await as(who).query(api.clientLibrary.forMatter, { matterId }))?.visible,
+    (await as(who).query(api.documents.listClientLibraryForMatter, page)).page.length,
+    (await as(who).query(api.documents.get, { documentId }))?.filename,
+  ];
+  const all = [true, 1, file.filename];
+  expect([await reads("lead"), await reads("guest")]).toEqual([all, all]);
+
+  const lead = as("lead");
+  const next = { organizationId, clientPartyId: partyId, name: "Appeal", conflictsAsResult: true };
+  const opened = await lead.mutation(api.projects.create, { ...next, opposingPartyNames: ["Olga Ostrava"] });
+  if (!("matterId" in opened)) throw new Error("Nobody is known by this name.");
+  expect(await reads("guest")).toEqual(all);
+  const [, opponent] = await lead.query(api.matterParties.list, { matterId: opened.matterId });
+  if (!opponent) throw new Error("Nobody stands on the other side.");
+  await lead.mutation(api.parties.update, { partyId: opponent.partyId, email: "Guest@firm.example" });
+  expect([await reads("lead"), await reads("guest")]).toEqual([all, [false, 0, undefined]]);
+});
+
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

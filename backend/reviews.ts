@@ -17,6 +17,7 @@ import {
   type MutationCtx,
   type QueryCtx,
 } from "./_generated/server";
+import { libraryAccess } from "./access";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { isFromOutside } from "./lib/documents/documentRecords";
@@ -162,6 +163,8 @@ export const findCited = internalQuery({
     }
     const { clientPartyId, clientLibrary } = matter;
     if (!clientPartyId || clientLibrary === "off") return [];
+    const sender = closed && (await ctx.db.get(paper.uploadedBy));
+    if (sender && !(await libraryAccess(ctx, sender, "read", clientPartyId))) return [];
     const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId));
     return (await library.collect())
       .filter((document) => sanitizePathSegment(document.filename).toLowerCase() === filename.toLowerCase())

@@ -46,6 +46,29 @@ export async function opponentAt(
   return undefined;
 }
 
+/** An insurer may have thousands: the newest are looked through, each with those who stand on its other side. */
+const MOST_MATTERS = 500;
+
+/** Whether somebody from outside stands against a client on any of these matters of theirs. */
+export async function isAgainstClient(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  matters: readonly Doc<"projects">[],
+): Promise<boolean> {
+  const newest = matters.filter(({ status }) => status !== "deleted").slice(-MOST_MATTERS);
+  const links = (await Promise.all(newest.map(({ _id }) => linksOfMatter(ctx, _id)))).flat();
+  // Counsel may be against the client on most of them.
+  const places = new Map(links.map((link) => [`${link.partyId} ${link.role}`, link]));
+  const opposing = [...places.values()].filter(({ role }) => OTHER_SIDE.includes(role));
+  const found = await Promise.all(
+    opposing.map(async ({ partyId, role }) => {
+      const party = await ctx.db.get(partyId);
+      return party !== null && isFrom(party, role, personOf(user));
+    }),
+  );
+  return found.includes(true);
+}
+
 /** An insurer may be the opponent on thousands of matters, so that each is asked for nothing but its guests. */
 async function readersOutside(
   ctx: QueryCtx,
