@@ -238,7 +238,14 @@ export const documents = {
     besides: maybeText,
     docType: v.optional(docType),
     versionMeta: v.optional(
-      v.object({ versionNumber: v.number(), revisedBy: v.string(), revisedAt: v.number(), note: maybeText }),
+      v.object({
+        versionNumber: v.number(),
+        revisedBy: v.string(),
+        /** Whoever saved it, or asked Tolvo to; of the first version it is who uploaded the document. */
+        actorUserId: v.optional(userId),
+        revisedAt: v.number(),
+        note: maybeText,
+      }),
     ),
     reviewFlags: v.optional(reviewFlags),
     generatedFromChatId: v.optional(v.id("chats")),

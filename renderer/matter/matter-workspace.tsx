@@ -73,7 +73,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const viewer = useCitedPlace();
   const webPage = useWebPage(viewer);
   const openId = viewer.place?.documentId;
-  const following = useDraftFollowing({ drafts, chatId, openId, onOpen: viewer.open });
+  const following = useDraftFollowing({ drafts, userId: user?._id, chatId, openId, onOpen: viewer.open });
   const mayAskNow = useQuietMoment(following.question !== undefined);
   const askTolvo = useHandedQuestions({
     matterId,

@@ -45,7 +45,7 @@ export async function addVersion(
     errorMessage: undefined,
     updatedAt: now,
     contentUpdatedAt: now,
-    versionMeta: { versionNumber, revisedBy, revisedAt: now, note: facts.note },
+    versionMeta: { versionNumber, revisedBy, actorUserId: facts.actorUserId, revisedAt: now, note: facts.note },
     pdfRenditionStatus: undefined,
     pdfRenditionKey: undefined,
     imageRenditionKey: undefined,

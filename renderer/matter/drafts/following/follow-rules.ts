@@ -2,7 +2,8 @@
 import { errName, reportCaught } from "../../../kit";
 import type { DocumentId, DocumentRecord } from "../../../viewer/document-record";
 
-export type Draft = Pick<DocumentRecord, "_id" | "filename" | "createdAt" | "versionMeta" | "generatedFromMessageId">;
+export type Draft = Pick<DocumentRecord, "_id" | "filename" | "createdAt" | "versionMeta" | "uploadedBy"> &
+  Pick<DocumentRecord, "generatedFromChatId" | "generatedFromMessageId">;
 export type Candidate = { documentId: DocumentId; filename: string };
 export type FollowPref = "always" | "ask";
 
@@ -25,6 +26,14 @@ export function writeDraftFollowPref(pref: FollowPref): void {
     reportCaught("draft-follow-pref", errName(error));
   }
 }
+
+/** What Tolvo writes for a colleague takes nobody away from what they read, unless they are in that chat themselves. */
+export const isOwnWork = (
+  { versionMeta, uploadedBy, generatedFromChatId }: Draft,
+  reader: { userId: string | undefined; chatId: string | undefined },
+): boolean =>
+  (versionMeta?.actorUserId ?? uploadedBy) === reader.userId ||
+  (reader.chatId !== undefined && generatedFromChatId === reader.chatId);
 
 /** The latest revision of any draft; nothing while the list is out. */
 export const draftsBaseline = (drafts: readonly Draft[] | undefined): number | undefined =>

@@ -1,5 +1,5 @@
 /** Keeps the viewer on the draft that the assistant is working on: by itself, or after a question. */
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../../kit";
 import { useTypingPause } from "../../../platform/typing-pause";
 import type { DocumentId } from "../../../viewer/document-record";
@@ -11,6 +11,7 @@ import {
   draftSwitchDecision,
   draftsBaseline,
   type FollowPref,
+  isOwnWork,
   newestDraft,
   readDraftFollowPref,
   writeDraftFollowPref,
@@ -19,6 +20,7 @@ import {
 type Options = {
   /** The matter's generated documents; undefined while they load. */
   drafts: readonly Draft[] | undefined;
+  userId: string | undefined;
   chatId: string | undefined;
   openId: string | undefined;
   onOpen: (documentId: DocumentId) => void;
@@ -28,7 +30,11 @@ type Options = {
 const isByTolvo = ({ versionMeta }: Draft) => (versionMeta?.revisedBy ?? "Tolvo") === "Tolvo";
 
 export function useDraftFollowing(options: Options) {
-  const { drafts, chatId, openId } = options;
+  const { drafts, userId, chatId, openId } = options;
+  const own = useMemo(
+    () => drafts?.filter((draft) => draft._id === openId || isOwnWork(draft, { userId, chatId })),
+    [drafts, userId, chatId, openId],
+  );
   const latest = useLatest(options);
   const [pref, setPref] = useState(readDraftFollowPref);
   const [question, setQuestion] = useState<Candidate>();
@@ -62,7 +68,7 @@ export function useDraftFollowing(options: Options) {
   // A draft that is newer than all that were there when this screen was opened, and than the one offered last.
   const newestKnown = useRef<number>(undefined);
   if (drafts) newestKnown.current ??= newestDraft(drafts)?.createdAt ?? 0;
-  const newest = drafts && newestDraft(drafts.filter(isByTolvo));
+  const newest = own && newestDraft(own.filter(isByTolvo));
   useEffect(() => {
     if (!newest || newest.createdAt <= (newestKnown.current ?? Number.POSITIVE_INFINITY)) return;
     // Whoever has opened it by hand knows it.
@@ -77,14 +83,14 @@ export function useDraftFollowing(options: Options) {
   const lastRevised = useRef<string>(undefined);
   useEffect(() => {
     const at = draftsBaseline(drafts);
-    if (!openId || !drafts || at === undefined) return;
+    if (!openId || !own || at === undefined) return;
     if (revisions.current?.openId !== openId) revisions.current = { openId, at };
-    const facts = { drafts, baseline: revisions.current.at, openDocumentId: openId };
+    const facts = { drafts: own, baseline: revisions.current.at, openDocumentId: openId };
     const candidate = draftChangedElsewhere(facts);
     if (candidate?.documentId === lastRevised.current) return;
     lastRevised.current = candidate?.documentId;
     if (candidate) offer.current(candidate);
-  }, [drafts, openId, offer]);
+  }, [drafts, own, openId, offer]);
 
   // Whoever has opened it meanwhile, by a link or a notice, is asked no more.
   if (question && question.documentId === openId) setQuestion(undefined);
