@@ -127,6 +127,11 @@ test.each([
   ],
   ["a record in one line", ["Patient: Rosa Quint DOB: 02/14/1979 Home phone: none"], { candidate: "Rosa Quint" }],
   [
+    "a record with a number behind the name",
+    ["Patient: Rosa Quint MRN 0093127 Arrival: 18:20"],
+    { candidate: "Rosa Quint" },
+  ],
+  [
     "a caption signed by somebody else",
     [COMPLAINT.replace("WHITCOMBE HALE LLP", "OTHER & SONS LLP")],
     { opposing_counsel: ["Other & Sons LLP"], other: ["Tomás Herrera", "Capital Couriers, Inc."] },
