@@ -93,6 +93,7 @@ function contextPart(options: MatterPromptOptions): string {
     firmContext: firmContextSection(firmContext),
     letterhead: signatureBlock({
       letterhead: options,
+      operatorRole: options.operatorRole,
       userContact,
       letterheadFile,
       inHouse,

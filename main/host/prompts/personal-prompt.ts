@@ -39,7 +39,14 @@ export function buildPersonalSystemPrompt(options: PersonalPromptOptions): strin
     inHouseIdentity: onDesk(() => (inHouse ? inHouseIdentityBlock(companyName) : undefined)),
     orgProfile: orgProfileBlock(options.orgProfile),
     letterhead: onDesk(() =>
-      signatureBlock({ letterhead: options, userContact, letterheadFile, inHouse, personalLetters: true }),
+      signatureBlock({
+        letterhead: options,
+        operatorRole: options.operatorRole,
+        userContact,
+        letterheadFile,
+        inHouse,
+        personalLetters: true,
+      }),
     ),
     letterheadFile: onDesk(() => letterheadFile && letterheadFileBlock(letterheadFile)),
     officeAddressNote: onDesk(() => officeAddressNote(firmContext, inHouse)),

@@ -92,6 +92,17 @@ test.each([
   }
 });
 
+test("no court paper is signed with a paralegal's details", () => {
+  const blockFor = (operatorRole: "attorney" | "non_lawyer") => {
+    const barAdmissions = [{ state: "fl", number: "104882" }];
+    const prompt = matterPrompt({ operatorRole, userContact: contact, firmName: "Hale LLP", barAdmissions });
+    return prompt.slice(prompt.indexOf("## LETTERHEAD")).split("\n## ")[0];
+  };
+  expect(blockFor("attorney")).toMatch(/- Firm: Hale LLP\n- Signer: [\s\S]+104882/);
+  expect(blockFor("non_lawyer")).toMatch(/- Firm: Hale LLP\n\nWHO SIGNS: an attorney/);
+  expect(blockFor("non_lawyer")).not.toMatch(/- Signer|104882|My Profile/);
+});
+
 test("sections follow what is known", () => {
   const position = {
     clauseKey: "cap",
