@@ -53,7 +53,7 @@ export function CalRow({ event, isShown, onConfirm, onReopen, onFinish, onRemove
       <div className={`flex min-w-0 flex-1 items-center gap-4 ${days < 0 && !isLate ? "opacity-60" : ""}`}>
         <DateBlock day={event.startAt} />
         <div className="min-w-0 flex-1">
-          <p dir="auto" title={event.title} className="truncate text-left font-medium">
+          <p dir="auto" title={event.title} className="line-clamp-2 text-left font-medium wrap-anywhere">
             {event.title}
           </p>
           <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
