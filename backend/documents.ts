@@ -194,9 +194,10 @@ export const listGeneratedForReconcile = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .take(8000);
     const [isReadable, byGuest] = [await createReadable(ctx, matter), await isGuest(ctx, matter)];
-    // Nobody has checked yet what somebody changed in Word. A guest's computer isn't asked.
+    // Nobody has checked yet what somebody changed in Word. Only who may say what is found is asked.
+    const mayNote = !byGuest && (await findRecord(ctx, "contribute", "projects", args.matterId)) !== null;
     const isUnsettled = ({ reviewFlags }: Doc<"documents">) =>
-      !byGuest && (reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) ?? true);
+      mayNote && (reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) ?? true);
     const isKnown = ({ movedTo, wasLetter }: Doc<"generatedTombstones">) =>
       isReadable(movedTo) && !(wasLetter && byGuest);
     return {

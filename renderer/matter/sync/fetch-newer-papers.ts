@@ -19,6 +19,7 @@ export function createPaperFetcher(
   { matterId, client, files }: Fetching,
   copies: Pick<SavedCopies, "note">,
   atPlace: (path: string, work: () => Promise<void>) => Promise<void>,
+  onFetched: (path: string) => void,
 ) {
   /** Which of the firm's versions each paper was compared with last; absent until the matter has been compared. */
   let compared: Map<string, number> | undefined;
@@ -31,6 +32,7 @@ export function createPaperFetcher(
     // Somebody works on it here: it comes later.
     if (!pulled) return void compared?.delete(path);
     await copies.note(path, { hash: pulled.hash, cloudUpdatedAt: contentUpdatedAt });
+    onFetched(path);
     console.log(`[sync] "${path}" replaced with the cloud's newer version (${pulled.bytes} bytes)`);
   }
 

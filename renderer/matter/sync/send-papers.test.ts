@@ -60,6 +60,7 @@ const surroundings = {
       storageKey: String(sizeBytes),
       downloadUrl: "get",
     }),
+    query: async () => ({ live: Object.keys(disk).map((sourcePath) => ({ sourcePath, isUnsettled: true })) }),
     mutation: async (reference: never, args: (typeof saved)[number]) => {
       if (getFunctionName(reference).endsWith("renameGenerated")) return { renamed: args.sourcePath === undefined };
       return { contentUpdatedAt: saved.push(args) };
@@ -282,6 +283,26 @@ test("a colleague's newer version comes while the matter is open, but over nothi
   await sync.follow(live(1000));
   await sync.follow(live(1000));
   expect(pulled).toEqual(["Memo.docx"]);
+});
+
+test("what comes from Word is checked here, and the firm hears what was found", async () => {
+  const reviewFlags: ReviewFlags = { scanned: true, hits: [], citationsSwept: true };
+  const sync = createWorkProductSync({
+    ...surroundings,
+    files: {
+      ...surroundings.files,
+      pullCloudFile: async (_matterId: string, path: string) => {
+        disk[path] = "from Word";
+        return { bytes: 9, hash: "from Word" };
+      },
+      listGenerated: async () => [file("Memo.docx", { cloudUpdatedAt: savedAt("Memo.docx"), reviewFlags })],
+    },
+  });
+  known = { "Memo.docx": { hash: "memo", cloudUpdatedAt: 1 } };
+  const row = { sourcePath: "Memo.docx", documentId: "d" as never, contentUpdatedAt: 1, sizeBytes: 4 };
+  await sync.reconcile({ readable: true, live: [row], deleted: [] });
+  await sync.follow([{ ...row, contentUpdatedAt: 2 }]);
+  await vi.waitFor(() => expect(saved).toMatchObject([{ contentUpdatedAt: 2, reviewFlags: { count: 0 } }]));
 });
 
 test("a failing upload is tried four times, shown, and goes up when the user asks again", async () => {

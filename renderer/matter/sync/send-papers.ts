@@ -1,4 +1,5 @@
 /** Carries a matter's generated files from this computer to the firm, each version once. */
+import type { ConvexReactClient } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import type { GeneratedFileEntry, SavedVersion, WorkspaceFileEvent } from "../../../bridge/records";
@@ -26,6 +27,7 @@ const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on 
 
 export type Surroundings = Sending &
   Fetching & {
+    client: Pick<ConvexReactClient, "query">;
     files: Pick<Api["workspace"], "exists" | "listGenerated" | "deleteFile" | "noteSaved" | "forgetSaved">;
     /** Several windows may show one matter and hear of the same file: only one of them works at each place. */
     alone: <T>(place: string, work: () => Promise<T>) => Promise<T>;
@@ -52,11 +54,17 @@ export function createWorkProductSync(surroundings: Surroundings) {
   const renewed = new Set<string>();
   /** Papers whose copy here still has its old name. */
   const renamed = new Set<string>();
+  /** Papers that have come from the firm, and are still to be checked here. */
+  const fetched = new Set<string>();
+  let isChecking = false;
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
   const placeOf = (path: string) => `generated file ${matterId}:${path}`;
   const atPlace = <T>(path: string, work: () => Promise<T>) => inTurn(() => alone(placeOf(path), work));
   const copies = createSavedCopies(surroundings);
-  const newer = createPaperFetcher(surroundings, copies, atPlace);
+  const newer = createPaperFetcher(surroundings, copies, atPlace, (path) => {
+    fetched.add(path);
+    void checkFetched();
+  });
   const sender = createVersionSender(surroundings, copies, (file, recorded) => {
     // Somebody may have replaced it since, and his version is to come here.
     newer.compareAgain(file.relativePath);
@@ -143,6 +151,29 @@ export function createWorkProductSync(surroundings: Surroundings) {
     await client
       .mutation(backend.documents.noteFindings, { ...found, contentUpdatedAt })
       .catch((error) => reportError("work-product-findings", error, { matterId }));
+  }
+
+  /** Somebody may have changed them in Word, where nothing checks them. Those that come meanwhile are next, together. */
+  async function checkFetched(): Promise<void> {
+    if (isChecking) return;
+    isChecking = true;
+    while (fetched.size > 0) {
+      const paths = new Set(fetched);
+      fetched.clear();
+      await checkPapers(paths).catch((error) => reportError("work-product-findings", error, { matterId }));
+    }
+    isChecking = false;
+  }
+
+  async function checkPapers(paths: ReadonlySet<string>): Promise<void> {
+    const { live } = await client.query(backend.documents.listGeneratedForReconcile, { matterId });
+    const unsettled = live.filter(({ sourcePath, isUnsettled }) => isUnsettled && paths.has(sourcePath));
+    if (unsettled.length === 0) return;
+    const here = new Map((await files.listGenerated(matterId)).map((file) => [file.relativePath, file]));
+    for (const { sourcePath } of unsettled) {
+      const file = here.get(sourcePath);
+      if (file?.cloudUpdatedAt) await noteFindings(file, file.cloudUpdatedAt);
+    }
   }
 
   async function handleEvent(event: WorkspaceFileEvent): Promise<void> {
