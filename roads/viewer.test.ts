@@ -28,13 +28,20 @@ test("a citation leads to its words, and one whose words are invented says so", 
   const mark = await viewer.locator(".tl-pdf-mark").first().boundingBox();
   const words = await viewer.getByText("Electronic mail is not notice").boundingBox();
   expect(Math.abs((mark?.y ?? 0) - (words?.y ?? 0))).toBeLessThan(8);
-  // Most people begin to select in the margin.
+  // Most people begin to select in the margin, and a quick pointer is seen next when it has passed the line's end.
   const { x = 0, y = 0, width = 0, height = 0 } = words ?? {};
-  await page.mouse.move(x - 20, y + height / 2);
-  await page.mouse.down();
-  await page.mouse.move(x + width, y + height / 2, { steps: 4 });
-  await page.mouse.up();
-  expect(await page.evaluate(() => String(document.getSelection()))).toContain("Electronic mail is not notice");
+  const line = await viewer.getByText("Electronic mail is not notice").innerText();
+  for (const [from, selected] of [
+    [x - 20, line],
+    [x + 20, line.slice(-12)],
+  ] as const) {
+    await page.mouse.move(from, y + height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + width / 2, y + height / 2);
+    await page.mouse.move(x + width + 20, y + height / 2);
+    await page.mouse.up();
+    expect(await page.evaluate(() => String(document.getSelection()))).toContain(selected);
+  }
   // All of it is copied, also the pages that are far from the one that shows, and nothing from around it.
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
   await viewer.getByText("Electronic mail is not notice").click();

@@ -41,13 +41,15 @@ export function holdDrag(scroller: HTMLElement, layers: Layers, signal: AbortSig
   ) => document.addEventListener(name, act, { signal });
   const isOnPage = ({ target }: MouseEvent) =>
     target instanceof Element && scroller.contains(target) && target.closest(".tl-pdf-textlayer") !== null;
+  const isOnWord = (event: MouseEvent) => isOnPage(event) && (event.target as Element).matches(WORD);
   listen("mousedown", (press) => {
     isDrawn = press.button === 0 && isOnPage(press);
-    const isBeside = isDrawn && !press.shiftKey && !(press.target as Element).matches(WORD);
+    const isBeside = isDrawn && !press.shiftKey && !isOnWord(press);
     start = isBeside ? nearestWord(layers, press.clientX, press.clientY) : undefined;
   });
   listen("mousemove", (move) => {
-    outside = isDrawn && move.buttons === 1 && (start || !isOnPage(move)) ? move : undefined;
+    // A quick pointer passes a line's last letters unseen: beside them the browser would leave the selection as it is.
+    outside = isDrawn && move.buttons === 1 && (start || !isOnWord(move)) ? move : undefined;
     if (outside && !frame) frame = requestAnimationFrame(follow);
   });
   const stop = () => {
