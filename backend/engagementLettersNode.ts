@@ -91,7 +91,8 @@ function wordsOf({ matterName, clientName, clientAddress, firmName, signer, fee 
       text: "You may end this engagement at any time by writing to us. We may withdraw as the rules of our profession allow.",
     },
     { text: "If you agree, please sign below and return a copy to us." },
-    { text: `Sincerely,\n\n\n${signer}\n${firmName}` },
+    // Without a lead attorney the firm itself signs.
+    { text: `Sincerely,\n\n\n${[...new Set([signer, firmName])].join("\n")}` },
     { text: `Agreed:\n\n\n____________________\n${clientName}\n\nDate: ____________________` },
   ];
 }

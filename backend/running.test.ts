@@ -148,6 +148,8 @@ test("an engagement letter stands on the firm's letterhead", async () => {
   const matter = (await owner.query(api.projects.list, { organizationId })).find((each) => each.clientPartyId);
   if (!matter) throw new Error("No matter of the example firm has a client.");
   const matterId = matter._id;
+  const leads = (await owner.query(api.matterTeam.list, { matterId })).filter(({ role }) => role === "lead_attorney");
+  for (const { userId } of leads) await owner.mutation(api.matterTeam.unassign, { matterId, userId });
   await owner.mutation(api.feeArrangements.create, { matterId, arrangementType: "pro_bono" });
   const engagementLetterId = (await owner.query(api.engagementLetters.current, { matterId }))?._id;
   if (!engagementLetterId) throw new Error("The fee brought no letter.");
@@ -157,7 +159,10 @@ test("an engagement letter stands on the firm's letterhead", async () => {
     documentId: documentId as Id<"documents">,
   });
   const [letter, header] = readWordParts(await (await fetch(downloadUrl)).arrayBuffer()) ?? [];
-  expect(letter?.xml).toContain("We charge no fee for this work.");
+  const words = letter?.xml.replace(/<[^>]+>/g, " ");
+  expect(words).toContain("We charge no fee for this work.");
+  // Nobody leads the matter, so the firm signs, and is named once.
+  expect(words).toMatch(/Sincerely,\s+Whitcombe Hale LLP\s+Agreed:/);
   expect(header?.xml).toContain(matter.name);
 });
 
