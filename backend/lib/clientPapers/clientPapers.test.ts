@@ -131,6 +131,7 @@ test.each([
     ["Patient: Rosa Quint MRN 0093127 Arrival: 18:20"],
     { candidate: "Rosa Quint" },
   ],
+  ["a name that is a form's word, too", ["Patient: Rosa Chart, 12 Elm Street"], { candidate: "Rosa Chart" }],
   [
     "a caption signed by somebody else",
     [COMPLAINT.replace("WHITCOMBE HALE LLP", "OTHER & SONS LLP")],

@@ -42,7 +42,8 @@ const NEXT_FIELD =
   /\s{2,}|\s*[(;]|\s+(?=(?:date of \w+|(?:home|work|cell|mobile|mailing|account|policy|claim|record) \w+\.?|[a-z][\w.-]*)\s*:)/i;
 
 /** Hospitals print these behind a patient's name, often without a colon. */
-const NUMBER_BEHIND = /\s+(?=(?:mrn|dob|ssn|acct|account|chart|claim|policy)\b[^:]*\d)/i;
+const NUMBER_BEHIND =
+  /\s+(?=(?:mrn|dob|ssn|acct|account|chart|claim|policy)\b[\s.#]*(?:(?:no|number|id)\b[\s.#]*)?[a-z-]{0,4}\d)/i;
 
 /** A form may hold the next field in the same line. */
 export const valueIn = (text: string) => text.split(NEXT_FIELD)[0]?.split(NUMBER_BEHIND)[0] ?? "";
