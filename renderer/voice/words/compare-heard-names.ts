@@ -155,7 +155,11 @@ const isMisheard = (heard: Words, name: Words): boolean =>
         const meant = name.words[at] ?? "";
         return isHomophone(word, meant) || (name.words.length > 1 && scoresAtLeast(word, meant, 0.75));
       })
-    : heard.joined === name.joined;
+    : heard.joined === name.joined || isPulledApart(heard.joined, name.joined);
+
+/** "Bell Weather" for "Bellwether". Of thousands of names few begin alike. */
+const isPulledApart = (heard: string, name: string): boolean =>
+  heard[0] === name[0] && scoresAtLeast(heard, name, 0.85) && consonantsOf(heard) === consonantsOf(name);
 
 const isCapital = (words: readonly HeardWord[], at: number): boolean =>
   /^\P{L}*\p{Lu}/u.test(words[at]?.word ?? "") && !/[.!?:]["”’)]*$/.test(words[at - 1]?.word ?? ".");

@@ -70,6 +70,8 @@ test.each([
   ["Ask Blue Water Holdings LLC.", ["Bluewater Holdings, LLC"], "Ask Bluewater Holdings, LLC."],
   ["Blue water Holdings' lease", ["Bluewater Holdings LLC"], "Bluewater Holdings' lease"],
   ["Blue Water’s lease and Bluwater’s", ["Bluewater Holdings LLC"], "Bluewater’s lease and Bluewater’s"],
+  ["What did Bell Weather say?", ["Bellwether Properties LLC"], "What did Bellwether say?"],
+  ["in men and Main Street", ["Inman, Inc.", "Mainster LLC"], "in men and Main Street"],
   ["Blue water is no name", ["Bluewater Holdings LLC"], "Blue water is no name"],
   ["ask John Browne", ["Brown & Sons, Inc."], "ask John Browne"],
   ["Steven's lease", ["Stevens Transport, Inc."], "Steven's lease"],
