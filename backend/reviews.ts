@@ -4,6 +4,7 @@ import { isByTeammate } from "../shared/chats/by-teammate";
 import { sanitizePathSegment } from "../shared/disk-file-names";
 import { COURT_UNKNOWN } from "../shared/editor/word-obstacles";
 import { findRecordCites } from "../shared/legal/record-quotes/record-cites";
+import { countUnquotedTestimony } from "../shared/legal/record-quotes/transcript-pages";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
@@ -90,7 +91,8 @@ export const run = internalAction({
     const legalCites = toLegalCites(verdicts, { text, citations }).slice(0, MAX_CITES);
     const quotations = await findQuotations(ctx, draft.text, draft.document.matterId);
     const proseQuotes = withoutUncompared(quotations, recordCites);
-    const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
+    const counts = { placeholderCount: countPlaceholders(text), testimonyUnchecked: countUnquotedTestimony(text) };
+    const report = { ...counts, recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
     const uses = findCaseUses(text, citations, verdicts);
     await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, obstacles, report, laws, uses });
@@ -249,6 +251,7 @@ export const store = internalMutation({
     obstacles: v.optional(texts),
     report: v.object({
       placeholderCount: v.number(),
+      testimonyUnchecked: v.optional(v.number()),
       recordCites: v.array(recordCite),
       legalCites: v.array(legalCite),
       proseQuotes: v.array(proseQuote),

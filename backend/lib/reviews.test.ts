@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { findRecordCites, isUncompared } from "../../shared/legal/record-quotes/record-cites";
+import { countUnquotedTestimony } from "../../shared/legal/record-quotes/transcript-pages";
 import { toPublishedChecks } from "../../shared/legal/verifier/published-checks";
 import { readDraft } from "../../shared/legal/verifier/read-draft";
 import { silentTransport } from "../../shared/legal/verifier/testing";
@@ -202,6 +203,14 @@ test("testimony that is cited from another page is no true citation, unless anot
   ]);
   quotes.lookIn({ ...transcript, filename: "Day 2.pdf" }, ["45\nI told him to leave it.", "46\nNo."]);
   expect(quotes.result(true)[0]).toMatchObject({ status: "verified", foundIn: "Day 2.pdf" });
+});
+
+test("cites of testimony are told that quote none of it", () => {
+  const quoting =
+    "Dana “told him to leave it.” Whitlock Dep. 45:18-19. She “left.” Lee Dep. 3:1; Whitlock Dep. 46:5, 48:2.";
+  expect(countUnquotedTestimony(`${quoting} He called at 3:15 (see "Exhibit 4").`)).toBe(0);
+  const telling = "The light was red (Ames Dep. 4:14-17; Trial Tr. at 12:3). He had looked down. *Id.* at 5:2.";
+  expect(countUnquotedTestimony(`${quoting} ${telling}`)).toBe(3);
 });
 
 test("a workbook's cells are no quotations, and what they quote is", () => {

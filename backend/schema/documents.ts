@@ -463,6 +463,8 @@ export const documents = {
     recordCites: v.array(recordCite),
     legalCites: v.array(legalCite),
     proseQuotes: v.optional(v.array(proseQuote)),
+    /** Cites of testimony that quote none of it. */
+    testimonyUnchecked: maybeNumber,
     holdings: v.optional(v.array(holding)),
   }).index("by_document", ["documentId"]),
 

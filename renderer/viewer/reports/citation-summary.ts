@@ -62,8 +62,13 @@ export function summarizeCitations(
   const total = (taken?.total ?? 0) + corpusCounts.total;
   const { notOnFile } = corpusCounts;
   const all = total === 1 ? "1 verified" : `All ${total} verified`;
-  const pages = taken?.legalUnpaged ? ` · ${pagesUnchecked(taken.legalUnpaged)}` : "";
-  const clearLabel = (notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : all) + pages;
+  const unchecked = [
+    taken?.legalUnpaged && ` · ${pagesUnchecked(taken.legalUnpaged)}`,
+    taken?.testimonyUnchecked && ` · ${testimonyUnchecked(taken.testimonyUnchecked)}`,
+  ]
+    .filter(Boolean)
+    .join("");
+  const clearLabel = (notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : all) + unchecked;
   const allClear = problems === 0 && reviews === 0;
   const open = [
     problems > 0 && `${problems} to fix`,
@@ -80,7 +85,7 @@ export function summarizeCitations(
     tone: problems > 0 ? "red" : reviews + notOnFile > 0 ? "amber" : "green",
     allClear,
     clearLabel,
-    label: allClear ? clearLabel : open.join(" · ") + pages,
+    label: allClear ? clearLabel : open.join(" · ") + unchecked,
     segments: taken ? buildSegments(taken, corpusCounts) : [],
     counts,
     corpusCounts,
@@ -105,6 +110,9 @@ export const isStatutePlaceholder = ({ status, detail }: Pick<LegalCite, "status
 /** Most sources don't tell which pages a case has: no reason for alarm, and none to be silent. */
 const pagesUnchecked = (cases: number): string => `pages of ${counted(cases, "case")} not checked`;
 
+/** "Dale Dep. 42:7" behind words of the paper's own: only whoever opens the transcript knows whether it says so there. */
+const testimonyUnchecked = (cites: number): string => `${counted(cites, "transcript cite")} not checked`;
+
 const isQuoteOpen = ({ quoteUnchecked }: { quoteUnchecked?: boolean | undefined }) => quoteUnchecked === true;
 
 const count = <Row, Key extends keyof Row>(rows: readonly Row[], key: Key, ...values: Row[Key][]): number =>
@@ -123,7 +131,7 @@ function countCorpus(cites: readonly CorpusCite[]) {
 }
 
 function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
-  const { recordCites, placeholderCount, proseQuotes = [], holdings = [] } = report;
+  const { recordCites, placeholderCount, proseQuotes = [], holdings = [], testimonyUnchecked = 0 } = report;
   const recordVerified = count(recordCites, "status", "verified");
   const recordUncompared = recordCites.filter(isUncompared).length;
   const recordFlagged = recordCites.length - recordVerified - recordUncompared;
@@ -142,6 +150,7 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
     recordVerified,
     recordFlagged,
     recordUncompared,
+    testimonyUnchecked,
     legalVerified: count(legalCites, "status", "verified") - legalUncompared,
     legalNotFound,
     legalUnpaged,
@@ -166,6 +175,7 @@ export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSeg
     [counts.recordVerified, `${counted(counts.recordVerified, "record cite")} ✓`, "ok"],
     [counts.recordFlagged, `${counted(counts.recordFlagged, "record cite")} ✗`, "bad"],
     [counts.recordUncompared, `${counted(counts.recordUncompared, "record cite")} — review ⚠`, "warn"],
+    [counts.testimonyUnchecked, testimonyUnchecked(counts.testimonyUnchecked), "note"],
     [corpus.verified, `${counted(corpus.verified, "statute")} ✓`, "ok"],
     [corpus.problems, `${counted(corpus.problems, "statute quote")} ✗`, "bad"],
     [corpus.notOnFile, `${counted(corpus.notOnFile, "statute")} not on file`, "note"],

@@ -101,6 +101,14 @@ test.each([
     "green",
   ],
   [
+    "testimony that is cited without its words",
+    report({ recordCites: [{ ...record, status: "verified" }], testimonyUnchecked: 2 }),
+    [],
+    true,
+    "1 verified · 2 transcript cites not checked",
+    "green",
+  ],
+  [
     "words quoted from a case that nobody compared",
     report({ legalCites: [quoted] }),
     [statute("verified")],

@@ -3,15 +3,19 @@ import { placeOfQuote } from "./place-of-quote";
 
 const SOURCE = String.raw`(?:[Ii]d\.[*_]*|(?:[\p{L}\d][\p{L}\d.’'&-]* ){0,5}(?:Dep|Tr)\.(?: Tr\.)?)(?: at)?,? `;
 /** "Whitlock Dep. 47:18-48:2", "Trial Tr. at 12:3, 14:5", "Id. at 47:18", and "Lee Dep. 3:1; Whitlock Dep. 48:2" */
-const PLACES_BEHIND = new RegExp(
-  String.raw`^[\s.,;:”"’)(*_]*(?:[Ss]ee )?${SOURCE}(\d{1,4}:\d{1,2}(?:(?: ?[-–] ?|[,;]? (?:and |& |[Ss]ee also )?(?:${SOURCE})?)\d{1,4}(?::\d{1,2})?)*)`,
-  "u",
-);
+const PLACES = String.raw`(?:[Ss]ee )?${SOURCE}(\d{1,4}:\d{1,2}(?:(?: ?[-–] ?|[,;]? (?:and |& |[Ss]ee also )?(?:${SOURCE})?)\d{1,4}(?::\d{1,2})?)*)`;
+const PLACES_BEHIND = new RegExp(String.raw`^[\s.,;:"”’)(*_]*${PLACES}`, "u");
+const QUOTED = new RegExp(String.raw`["”][\s.,;:’)(*_]{0,9}${PLACES}`, "gu");
+const CITED = /\b(?:Dep|Tr|[Ii]d)\.[*_]*(?: Tr\.)?(?: at)?,? \d{1,4}:\d{1,2}(?!\d)/g;
 const BEHIND_CHARS = 200;
 
 /** The places of transcripts that are cited right behind a quotation, as they are written there. */
 export const testimonyBehind = (text: string, end: number): string | undefined =>
   PLACES_BEHIND.exec(text.slice(end, end + BEHIND_CHARS))?.[1];
+
+/** How often a paper cites testimony without its words: nobody has looked whether it says so there. */
+export const countUnquotedTestimony = (text: string): number =>
+  text.replaceAll("\u00a0", " ").replace(QUOTED, " ").match(CITED)?.length ?? 0;
 
 /** Where the words stand instead. Says nothing of pages that don't number themselves one after the other. */
 export function wrongTranscriptPage(
