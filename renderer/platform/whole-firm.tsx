@@ -1,10 +1,8 @@
 /** Support staff may have been let into single matters of a firm: the rest of it stays closed to them, and says so. */
-import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
-import { api as backend } from "../../backend/_generated/api";
 import { Page, PrimaryButton, tellFailure } from "../kit";
 import { usePlatform } from "./platform";
-import { type UserOrganization, useUser } from "./session/user";
+import { type UserOrganization, useEnterFirm, useUser } from "./session/user";
 
 export const useHasWholeFirm = (): boolean => !useUser().activeOrg?.onlySomeMatters;
 
@@ -21,7 +19,7 @@ export function WholeFirm({ as: Room, children }: { as: "main" | "div"; children
 
 export function OnlySomeMatters({ firm }: { firm: UserOrganization }) {
   const { navigate } = usePlatform();
-  const workIn = useMutation(backend.users.setActiveOrganization);
+  const workIn = useEnterFirm();
   // Whoever works in their own place just now would find their own matters there.
   const openMatters = () =>
     workIn({ organizationId: firm._id }).then(() => navigate("/matters"), tellFailure("firm-switcher"));

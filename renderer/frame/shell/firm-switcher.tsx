@@ -1,19 +1,17 @@
 /** Shows which firm the user works in, and switches to another of theirs. */
-import { useMutation } from "convex/react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { api as backend } from "../../../backend/_generated/api";
 import { Icon, MenuSurface, RowMenuItem, tellFailure } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { leaveThen } from "../../platform/leave-guard";
-import { useUser } from "../../platform/session/user";
+import { useEnterFirm, useUser } from "../../platform/session/user";
 import { START_PATH } from "../pages";
 
 export function FirmSwitcher({ min }: { min: boolean }) {
   const say = useSay();
   const { activeOrg, orgs = [] } = useUser();
   const [isOpen, setIsOpen] = useState(false);
-  const switchTo = useMutation(backend.users.setActiveOrganization);
+  const switchTo = useEnterFirm();
   const navigate = useNavigate();
   if (!activeOrg?.name) return null;
   const firms = orgs.filter((organization) => !organization.isPersonal);

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { act, cleanup, render } from "@testing-library/react";
 import { afterAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import type { AuthSession } from "../../../bridge/records";
 import { startServices } from "../../../local/services";
@@ -39,7 +40,7 @@ globalThis.api = {
 const { AuthProvider, useAuth } = await import("./auth");
 const { SyncClientProvider } = await import("./sync-auth");
 const { syncClient } = await import("./sync-client");
-const { UserProvider, useUser } = await import("./user");
+const { UserProvider, useEnterFirm, useUser } = await import("./user");
 
 afterAll(async () => {
   cleanup();
@@ -51,8 +52,18 @@ afterAll(async () => {
 function Shown() {
   const { session, signIn } = useAuth();
   const { user, orgs, activeOrg } = useUser();
+  const enterFirm = useEnterFirm();
   if (session?.state === "signed-out") return <button type="button" onClick={signIn} />;
-  return <p>{user && orgs ? `${user.email} in ${activeOrg?.name}` : "…"}</p>;
+  return (
+    <>
+      <p>{user && orgs ? `${user.email} in ${activeOrg?.name}` : "…"}</p>
+      {orgs?.map(({ _id: organizationId, name }) => (
+        <button type="button" key={organizationId} onClick={() => enterFirm({ organizationId })}>
+          {name}
+        </button>
+      ))}
+    </>
+  );
 }
 
 const openWindow = () =>
@@ -66,7 +77,7 @@ const openWindow = () =>
     </AuthProvider>,
   );
 
-test("a first sign-in makes the person's account, and the next window finds it", async () => {
+test("a first sign-in makes the person's account; the next window finds it, and keeps to its firm", async () => {
   const isThere = [new RegExp(`^${person.email} in .`), undefined] as const;
   const first = openWindow();
   const button = await first.findByRole("button");
@@ -76,6 +87,17 @@ test("a first sign-in makes the person's account, and the next window finds it",
 
   const second = openWindow();
   await second.findByText(...isThere);
+  const enter = async (name: string) => {
+    const button = await second.findByRole("button", { name });
+    act(() => button.click());
+    await second.findByText(`${person.email} in ${name}`);
+  };
+  await enter("Whitcombe Hale LLP");
+  // In another window the same person goes on in another firm: what is half written here stays on the screen.
+  await syncClient.mutation(backend.organizations.found, { name: "Brook & Lane", edition: "firm" });
+  await second.findByRole("button", { name: "Brook & Lane" });
+  await second.findByText(`${person.email} in Whitcombe Hale LLP`);
+  await enter("Brook & Lane");
   expect(refresh.mock.calls.length).toBeLessThanOrEqual(2);
   await act(() => account.signOut());
   await second.findByRole("button");

@@ -2,9 +2,11 @@
 import { useAction, useConvexAuth, useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ConvexError } from "convex/values";
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
 import { reportError } from "../../kit/report";
+import { createValueStore } from "../../kit/value-store";
 import { useAuth } from "./auth";
 import { atOrLast } from "./token-refresh-rules";
 
@@ -37,8 +39,9 @@ export function UserProvider({ children }: { children: ReactNode }) {
   const { isAuthenticated } = useConvexAuth();
   const isSignedIn = tokens !== null;
   // Not only when the backend has accepted the sign-in: they travel with it, and are answered together.
-  const user = useQuery(backend.users.me, isSignedIn ? {} : "skip");
+  const stored = useQuery(backend.users.me, isSignedIn ? {} : "skip");
   const orgs = useQuery(backend.organizations.listForUser, isSignedIn ? {} : "skip");
+  const user = useUserHere(stored, orgs);
   const acceptedUserId = isAuthenticated ? tokens?.user.id : undefined;
   const signInRefusal = useProvisioning(acceptedUserId, Boolean(user));
   // At a person's first sign-in there is no record to note it on until the account has been made.
@@ -55,6 +58,35 @@ export function UserProvider({ children }: { children: ReactNode }) {
     [user, orgs, isSignedIn, signInRefusal],
   );
   return <UserContext value={value}>{children}</UserContext>;
+}
+
+/** The firm in which this window works. */
+const firmHere = createValueStore<Id<"organizations"> | undefined>(undefined);
+
+/**
+ * The record as it holds for this window. Somebody of two firms may work in each of them in a window of its own: what
+ * they do in one must not take the other along, with what is half written there.
+ */
+function useUserHere(user: UserRecord | null | undefined, orgs: UserOrganization[] | undefined) {
+  const here = firmHere.use();
+  const isStaying = orgs?.some(({ _id, isPersonal }) => _id === here && !isPersonal);
+  const activeOrganizationId = isStaying ? here : user?.activeOrganizationId;
+  useEffect(() => {
+    if (orgs) firmHere.set(activeOrganizationId);
+  }, [orgs, activeOrganizationId]);
+  return useMemo(() => user && { ...user, activeOrganizationId }, [user, activeOrganizationId]);
+}
+
+/** Takes this window to another of the user's firms, where the next window begins, too. */
+export function useEnterFirm() {
+  const enter = useMutation(backend.users.setActiveOrganization);
+  return useCallback(
+    async (firm: { organizationId: Id<"organizations"> }) => {
+      await enter(firm);
+      firmHere.set(firm.organizationId);
+    },
+    [enter],
+  );
 }
 
 function findActiveOrg<Org extends { _id: string }>(
