@@ -59,7 +59,7 @@ export async function startHost(options: {
     profile,
     headless,
     microphone,
-    page: server.blankPage,
+    page: server.emptyPage,
     port: process.argv.find((argument) => argument.startsWith("--remote-debugging-port=")),
   });
   void browser.send("Target.setDiscoverTargets", { discover: true });
@@ -70,12 +70,14 @@ export async function startHost(options: {
     cookies: [{ ...server.cookie, url: server.origin, httpOnly: true, sameSite: "Strict" }],
   });
 
-  const blank = await waitForPage((page) => page.url === server.blankPage);
+  const empty = await waitForPage((page) => page.url === server.emptyPage);
   let hiddenBrowser: Browser | undefined;
-  let first: Target | undefined = await attach(blank.targetId);
+  let first: Target | undefined = await attach(empty.targetId);
+  // Until the application's page is there, the desktop lists the window by this title.
+  const expression = "document.title = 'Tolvo Law'; [screen.availWidth, screen.availHeight]";
   const size = await browser.send<{ result: { value: [number, number] } }>(
     "Runtime.evaluate",
-    { expression: "[screen.availWidth, screen.availHeight]", returnByValue: true },
+    { expression, returnByValue: true },
     first.sessionId,
   );
   const [width, height] = size.result.value;
@@ -91,8 +93,8 @@ export async function startHost(options: {
     }
     if (visible && !headless) {
       // Only the program's own command line opens a window without tabs and an address field.
-      const opened = waitForPage((page) => page.url === server.blankPage && !page.attached);
-      browser.openWindow(profile, server.blankPage);
+      const opened = waitForPage((page) => page.url === server.emptyPage && !page.attached);
+      browser.openWindow(profile, server.emptyPage);
       return attach((await opened).targetId);
     }
     // A window that nobody may see can only print in a browser that shows none at all.

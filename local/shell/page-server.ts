@@ -77,8 +77,8 @@ export async function startPageServer(options: PageServerOptions) {
   return {
     origin,
     cookie,
-    /** A blank page for a browser that has no cookie yet. */
-    blankPage: `${origin}${SHELL_PATH}blank`,
+    /** What a new window waits for, and never gets: it stays empty until it is told to load another page. */
+    emptyPage: `${origin}${SHELL_PATH}empty`,
     serveFolder(path: string) {
       folder = path;
     },
@@ -104,8 +104,8 @@ export async function startPageServer(options: PageServerOptions) {
   async function respond(request: IncomingMessage, response: ServerResponse) {
     if (!isSentTo("localhost", request)) return response.writeHead(421).end();
     const url = new URL(request.url ?? "/", origin);
-    if (url.pathname === `${SHELL_PATH}blank`)
-      return sendPage(response, url, "<!doctype html><title>Tolvo Law</title>");
+    // An answer would keep the browser busy with a blank page just when it is to load the application's.
+    if (request.url === `${SHELL_PATH}empty`) return;
     if (!isOurs(request)) return response.writeHead(403).end("This page opens only in the application's window.");
     if (url.pathname.startsWith(SHELL_PATH)) return respondAsShell(request, response, url);
     // A browser asks for it by itself, and would log a miss as an error of the page.

@@ -18,6 +18,8 @@ beforeAll(async () => {
   app.setPath("userData", join(folder, "data"));
   app.on("window-all-closed", () => {}); // without a listener the process would end with the last window
   await app.whenReady();
+  // The application often comes later than its window, which by then must have loaded nothing else.
+  await new Promise((done) => setTimeout(done, 300));
   writeFileSync(
     preload,
     `const { contextBridge, ipcRenderer } = require("electron");
@@ -66,6 +68,11 @@ test("the page server answers only our browser", async () => {
   expect((await fetch(`${origin}/page.html`)).status).toBe(403);
   expect((await fetch(`${origin}/__shell/preload.js?window=1`)).status).toBe(403);
   expect(await inPage("fetch('/../../etc/passwd').then(({ status }) => status)")).toBe(404);
+});
+
+test("nothing lies behind the window's first page, where Back would lead", async () => {
+  const { entries } = await window.webContents.command<{ entries: { url: string }[] }>("Page.getNavigationHistory");
+  expect(entries.map(({ url }) => url)).toEqual([window.webContents.getURL()]);
 });
 
 test("the window draws, prints, zooms and asks", async () => {

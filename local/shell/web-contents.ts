@@ -74,7 +74,7 @@ export class WebContents extends EventEmitter {
     browser.on("Page.frameNavigated", ({ frame }: { frame: Frame }, from) => {
       if (from !== sessionId || frame.parentId) return;
       // The blank page that a new window starts with is not one that anybody loaded.
-      this.loaderId = /^about:blank$|\/__shell\/blank$/.test(frame.url) ? undefined : frame.loaderId;
+      this.loaderId = frame.url === "about:blank" ? undefined : frame.loaderId;
       if (this.loaderId) this.url = frame.url;
       if (frame.unreachableUrl) this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
     });
@@ -188,7 +188,6 @@ export class WebContents extends EventEmitter {
   }
 
   async loadURL(url: string): Promise<void> {
-    const isFirst = !this.loaderId;
     this.url = url;
     this.startLoading();
     const { errorText, loaderId } = await this.command<{ errorText?: string; loaderId?: string }>("Page.navigate", {
@@ -196,8 +195,6 @@ export class WebContents extends EventEmitter {
     });
     if (errorText) throw new Error(`${errorText} loading '${url}'`);
     while (loaderId && this.loadedId !== loaderId) await new Promise((done) => this.once("did-finish-load", done));
-    // Behind the application's first page lies the blank one, to which "Back" would lead.
-    if (isFirst) await this.command("Page.resetNavigationHistory");
   }
 
   loadFile(path: string): Promise<void> {
