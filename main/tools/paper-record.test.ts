@@ -12,6 +12,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import type { Hydrate } from "../workspace/fetch-when-absent";
 import { listFilesRel } from "../workspace/files-on-disk";
 import { createPaperWriters, UNSURE } from "../workspace/generated/paper-writers";
 import { runInSandbox } from "./jail/run";
@@ -34,7 +35,7 @@ let call: (tool: string, input: object) => Promise<{ code: number; stderr: strin
 /** Happens while a program runs. */
 let meanwhile: () => void;
 
-function open(files: Record<string, string>, folder?: string) {
+function open(files: Record<string, string>, folder?: string, hydrate?: Hydrate) {
   root = makeWorkspace(files, folder);
   writers = createPaperWriters();
   meanwhile = () => undefined;
@@ -44,7 +45,7 @@ function open(files: Record<string, string>, folder?: string) {
     meanwhile();
     return runInSandbox(options);
   };
-  const registry = buildMatterToolRegistry({ papers, run, reportCaught });
+  const registry = buildMatterToolRegistry({ papers, run, reportCaught, ...(hydrate && { hydrate }) });
   call = async (name, input) => {
     const tool = registry.get(name);
     if (!tool) throw new Error(`no tool ${name}`);
@@ -266,6 +267,21 @@ test("a colleague's paper, of which only the text is here, stays the one that ev
     false,
     "anew",
   ]);
+});
+
+test("a colleague's paper is here before the assistant reads its text, and its next version is made from it", async () => {
+  const path = "Generated Documents/Exhibits.pdf";
+  const text = "[p.1]\nExhibit 1. Police report, and all that the officer wrote down at the corner of Harbor Avenue";
+  open({ [`.tolvo/text/${path}.txt`]: text }, undefined, async (wanted) => {
+    mkdirSync(join(root, "Generated Documents"));
+    writeFileSync(join(root, wanted), "five exhibits");
+    utimesSync(join(root, wanted), 1, 1);
+    return { ok: true };
+  });
+  expect(await call("readDocument", { path })).toMatchObject({ text: expect.stringContaining("Police report") });
+  expect(readFileSync(join(root, path), "utf8")).toBe("five exhibits");
+  const { stderr } = await python(`open("${path}", "w").write("six exhibits")`);
+  expect([stderr, readFileSync(join(root, path), "utf8")]).toEqual(["", "six exhibits"]);
 });
 
 test("a long paper is written in sections, and they hide no change", async () => {

@@ -11,6 +11,7 @@ import { isObeyedByWindows } from "../../shared/upload-rules";
 import { GENERATED_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
+import type { Hydrate } from "../workspace/fetch-when-absent";
 import { isOpenElsewhere } from "../workspace/generated/open-elsewhere";
 import { createPaperWriters, type PaperWriters, versionOnDisk } from "../workspace/generated/paper-writers";
 import { corpusPathsInShellInput } from "../workspace/turns/documents-in-tool-calls";
@@ -142,12 +143,17 @@ export function createPaperRecord({
     /** Papers that the run still has to write, or to tell the user of. */
     notWritten: (): readonly string[] => [...refused],
 
-    /** For a tool that shows the model the file at its `path`. */
-    reading: (tool: Tool): Tool => ({
+    /**
+     * For a tool that shows the model the file at its `path`. With `hydrate` a colleague's paper comes to this disk first,
+     * even where its text is here: only then is it known of which version the next one is made.
+     */
+    reading: (tool: Tool, hydrate?: Hydrate): Tool => ({
       ...tool,
       async *execute(input, context) {
         const key = keyOf(input.path);
-        const version = key.startsWith(GENERATED_KEY) ? versionOf(root, String(input.path)) : "";
+        const path = String(input.path);
+        if (hydrate && key.startsWith(GENERATED_KEY) && onDisk(path) === "") await hydrate(path);
+        const version = key.startsWith(GENERATED_KEY) ? versionOf(root, path) : "";
         const result = yield* tool.execute(input, context);
         if (version) seen.set(key, version);
         else if (typeof input.path === "string") readNow.push(input.path);

@@ -98,8 +98,8 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
 function* workspaceTools({ run = runInSandbox, originalsOf, ...deps }: MatterToolDeps): Generator<Tool> {
   const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, texts, papers, reportCaught } = deps;
   yield papers.reading(createReadFileTool({ ...deps, ...(skills && { isShipped: isShippedWith(skills) }) }));
-  yield papers.reading(createReadDocumentTool({ ...deps, run }));
-  yield papers.reading(createViewDocumentTool({ ...deps, run }));
+  yield papers.reading(createReadDocumentTool({ ...deps, run }), hydrate);
+  yield papers.reading(createViewDocumentTool({ ...deps, run }), hydrate);
   yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
   yield papers.writing(createWriteFileTool({ isMatter: hydrate !== undefined, reportCaught }));
