@@ -153,7 +153,13 @@ export const channels = {
     /** With the hash of a file, only that content is replaced; null while somebody works on it here. */
     pullCloudFile:
       request<
-        (matterId: string, path: string, url: string, replaced?: string) => { bytes: number; hash: string } | null
+        (
+          matterId: string,
+          path: string,
+          url: string,
+          savedAt: number,
+          replaced?: string,
+        ) => { bytes: number; hash: string } | null
       >("workspace:pullCloudFile"),
     /** What the firm knows of the file as it lies here; undefined when it was changed since, or is gone. */
     savedCopy: request<(matterId: string, path: string) => R.SavedVersion | undefined>("workspace:savedCopy"),

@@ -212,9 +212,9 @@ export const bridgeCases = ({
       },
       pullCloudFile: async (ask) => {
         const path = `${GENERATED}/Pulled.pdf`;
-        expect(await ask(matterId, path, download)).toMatchObject({ bytes: paper.sizeBytes });
-        expect(await ask.wrongly(matterId, "sources/a.pdf", download)).toMatch(/^Only a generated document/);
-        expect(await ask.wrongly(matterId, path, "https://elsewhere.example/")).toMatch(/^Host not allowed/);
+        expect(await ask(matterId, path, download, 1)).toMatchObject({ bytes: paper.sizeBytes });
+        expect(await ask.wrongly(matterId, "sources/a.pdf", download, 1)).toMatch(/^Only a generated document/);
+        expect(await ask.wrongly(matterId, path, "https://elsewhere.example/", 1)).toMatch(/^Host not allowed/);
       },
       courtFormatCheck: async (ask) => {
         expect(await ask(matterId, `${GENERATED}/Note.md`)).toBeNull();

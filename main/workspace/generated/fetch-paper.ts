@@ -23,7 +23,7 @@ export const createPaperFetcher =
       const paper = await findPaper(matterId, path);
       const url = paper && (await downloadUrl(paper.documentId));
       if (!paper || !url) return { ok: false, reason: "the matter has no such paper" };
-      const pulled = await firmCopies.pull(matterId, path, url);
+      const pulled = await firmCopies.pull(matterId, path, url, paper.contentUpdatedAt);
       if (!pulled) return { ok: false, reason: "somebody has the file open" };
       await firmCopies.noteSaved(matterId, path, { hash: pulled.hash, cloudUpdatedAt: paper.contentUpdatedAt });
       return { ok: true };

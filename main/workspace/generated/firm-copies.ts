@@ -6,6 +6,7 @@
 import { readFileSync, rmSync, statSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { SavedVersion, SentVersion } from "../../../bridge/records";
+import { copyTime } from "../../../shared/documents/text-mirror";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { flushFile } from "../../files/replace-file";
@@ -43,7 +44,7 @@ export function createFirmCopies({
   download: (
     url: string,
     path: string,
-    options: Pick<TransferOptions, "verifyDest" | "beforeCommit">,
+    options: Pick<TransferOptions, "verifyDest" | "beforeCommit" | "modified">,
   ) => Promise<{ bytes: number }>;
 } & Uploads) {
   /** When the firm got this very content, if that is the last it got. */
@@ -127,15 +128,17 @@ export function createFirmCopies({
 
     /**
      * Puts the firm's copy in the file's place; with `replaced` only while that is the file's content. Null while
-     * somebody works on the file: what he saves next would look as if it were made from the new text.
+     * somebody works on the file: what he saves next would look as if it were made from the new text. The copy
+     * bears the time of its version, as the text does that the server has read in it: an older text passes for outdated.
      */
-    async pull(matterId: string, path: string, url: string, replaced?: string) {
+    async pull(matterId: string, path: string, url: string, savedAt: number, replaced?: string) {
       if (!isGeneratedDocPath(path)) throw new Error("Only a generated document can be replaced from the cloud.");
       const file = roots.resolveInWorkspace(matterId, path);
       if (isInUse(matterId, file)) return null;
       let hash = "";
       try {
         const { bytes } = await download(url, file, {
+          modified: copyTime(savedAt),
           verifyDest: roots.matterWriteGuard(matterId, path),
           async beforeCommit(part) {
             // The note of what was saved here outlives a power cut. With nothing in it the paper would look changed.

@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   truncateSync,
   utimesSync,
@@ -250,8 +251,9 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
     roots: { resolveInWorkspace: (_matterId, path) => join(root, path), matterWriteGuard: () => () => undefined },
     hostWrites: made.hostWrites,
     isTurnRunning: made.turns.isRunning,
-    async download(_url, path, { beforeCommit }) {
+    async download(_url, path, { beforeCommit, modified = Date.now() }) {
       writeFileSync(`${path}.part`, "the firm's");
+      utimesSync(`${path}.part`, modified / 1000, modified / 1000);
       await beforeCommit?.(`${path}.part`);
       renameSync(`${path}.part`, path);
       return { bytes: 10 };
@@ -283,7 +285,7 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   // Neither its size nor its date tells it from the first.
   write("other");
   expect(await copies.read("m1", path)).not.toHaveProperty("cloudUpdatedAt", 7);
-  await expect(copies.pull("m1", path, "url", hashOf("first"))).rejects.toThrow(ChangedFileError);
+  await expect(copies.pull("m1", path, "url", 7000, hashOf("first"))).rejects.toThrow(ChangedFileError);
   await expect(copies.send("m1", path, hashOf("first"), "url", {})).rejects.toThrow(ChangedFileError);
   await expect(removeFile(generated("Memo.md"), hashOf("first"))).rejects.toThrow(ChangedFileError);
   expect(made.hostWrites.take("m1", path)).toBeUndefined();
@@ -291,14 +293,16 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   // As Word and LibreOffice show that they have a paper open, and a turn that may have read it.
   for (const mark of ["~$Memo.md", ".~lock.Memo.md#"]) {
     writeFileSync(generated(mark), "Anna");
-    expect(await copies.pull("m1", path, "url", hashOf("other"))).toBeNull();
+    expect(await copies.pull("m1", path, "url", 7000, hashOf("other"))).toBeNull();
     rmSync(generated(mark));
   }
   made.turns.started("m1");
-  expect(await copies.pull("m1", path, "url", hashOf("other"))).toBeNull();
+  expect(await copies.pull("m1", path, "url", 7000, hashOf("other"))).toBeNull();
   made.turns.settled("m1");
-  expect(await copies.pull("m1", path, "url", hashOf("other"))).toEqual(pulled);
+  expect(await copies.pull("m1", path, "url", 7000, hashOf("other"))).toEqual(pulled);
   expect(made.hostWrites.take("m1", path)).toBe(pulled.hash);
+  // Were the file newer than the text that the server has read in it, that would pass for outdated.
+  expect(statSync(generated("Memo.md")).mtimeMs).toBe(7000);
 
   // Sent, and no answer yet: nobody can say what the firm has.
   expect(await copies.savedCopy("m1", path)).toBeUndefined();

@@ -28,7 +28,7 @@ export function createPaperFetcher(
   /** `replaced`: the hash of the copy that it takes the place of. */
   async function pull(path: string, { documentId, contentUpdatedAt }: Fetched, replaced?: string): Promise<void> {
     const { downloadUrl } = await client.action(backend.storage.requestDownloadUrl, { documentId });
-    const pulled = await files.pullCloudFile(matterId, path, downloadUrl, replaced);
+    const pulled = await files.pullCloudFile(matterId, path, downloadUrl, contentUpdatedAt, replaced);
     // Somebody works on it here: it comes later.
     if (!pulled) return void compared?.delete(path);
     await copies.note(path, { hash: pulled.hash, cloudUpdatedAt: contentUpdatedAt });
