@@ -10,7 +10,7 @@ export function piecesOf(text: string): string[] {
     .map((piece) =>
       piece
         .replace(/\s+/g, " ")
-        .replace(/^[\s)|§}:]+/, "")
+        .replace(/^[\s)|§}:.]+/, "")
         .trim(),
     )
     .filter((piece) => /[a-z]{2}|^v\.?$/i.test(piece));
@@ -40,8 +40,9 @@ const ABOUT_ROLE = new RegExp(`['’]s?\\s|\\b(?:to|by|of|for|against|from|on) (
 const ROLE_FIRST = new RegExp(`^(?:(?:${ROLES})s?(?:\\(s\\))?/?)+:`, "i");
 const INLINE_ROLE = new RegExp(`, (?:${ROLES})s?,? v(?:s)?\\. `, "i");
 const OF_COUNSEL = /\b(?:attorneys?|counsel|solicitors?|lawyers?) for\b/i;
+/** The name of one: titles only speak of it, such as "Order of Court" or "Motion for Leave of Court". */
 const COURT =
-  /\b(?:court|tribunal|court of appeals?|board of (?:immigration|patent|contract)[\w ]*|labor relations board|american arbitration association|jams)\b/i;
+  /(?<!\bof (?:the |this )?)\b(?:court|tribunal|court of appeals?|board of (?:immigration|patent|contract)[\w ]*|labor relations board|american arbitration association|jams)\b/i;
 const MATTER =
   /^(?:in re\b|in the (?:matter|interest|marriage|estate) of\b|(?:the )?(?:estate|marriage|guardianship|conservatorship) of\b|ex parte\b|in the matter between\b)/i;
 const VERSUS = /(?:^|\s)(?:v|vs|versus|against|-against-|- against -)\.?(?:\s|$)/i;

@@ -16,6 +16,37 @@ ORDER GRANTING MOTION TO DISMISS
 
 J. PAUL OETKEN, District Judge:
 Defendant moves to dismiss the complaint under Rule 12(b)(6). For the reasons that follow, the motion to dismiss is granted.
+=== order | 2026-03-06 Doc 31.pdf
+IN THE COURT OF COMMON PLEAS OF ALLEGHENY COUNTY, PENNSYLVANIA
+CIVIL DIVISION
+
+THREE RIVERS GLASS CO.,                    :
+          Plaintiff                        :   No. GD-25-004418
+     v.                                    :
+STEEL CITY WINDOWS, INC.,                  :
+          Defendant                        :
+
+ORDER OF COURT
+
+AND NOW, this 6th day of March, 2026, upon consideration of Defendant's Preliminary Objections, it is hereby ORDERED that the objections are overruled.
+=== order | Matter of Kowalski.pdf
+Matter of Kowalski v Zoning Bd. of Appeals of Town of Islip
+2026 NY Slip Op 00877
+Decided on February 11, 2026
+Appellate Division, Second Department
+Published by New York State Law Reporting Bureau pursuant to Judiciary Law § 431.
+=== transcript | 3.9.26 relief from stay.pdf
+ 1                    UNITED STATES BANKRUPTCY COURT
+ 2                    DISTRICT OF DELAWARE
+ 3   IN RE:                         .  Chapter 11
+ 4                                  .  Case No. 25-11904 (KBO)
+ 5   COBALT FURNITURE, INC.,        .
+ 6                                  .  Courtroom No. 3
+ 7                  Debtor.         .  824 Market Street
+ 8   . . . . . . . . . . . . . . .  .  Monday, March 9, 2026
+ 9
+10        TRANSCRIPT OF HEARING ON MOTION FOR RELIEF FROM STAY
+11        BEFORE THE HONORABLE KAREN B. OWENS
 === order | 2026-03-04 scheduling.pdf
 IN THE UNITED STATES DISTRICT COURT
 FOR THE EASTERN DISTRICT OF TEXAS
