@@ -3,6 +3,7 @@ import { foldSegment } from "../../../shared/disk-file-names";
 
 const FOLDER = "Generated Documents";
 const NAMED_PATH = /Generated Documents[/\\]([^\r\n"`]+?\.(?:docx|doc|pdf|xlsx|md|csv|txt))(?=$|[\s"'`,;:\]])/gi;
+const DOCUMENT = /\.(?:docx|doc|pdf|xlsx|md|csv|txt)$/i;
 const WRITING_VERB = /\b(?:wrote|writing|written|saved|updated|revised|regenerated|generated|created)\b/i;
 
 export function detectGeneratedDocPaths(
@@ -13,19 +14,27 @@ export function detectGeneratedDocPaths(
   // Its line says where it wrote. What it wrote may name any paper: others are built from such files.
   if (step.toolName === "writeFile") return unique(generatedPathsIn(step.label));
   if (step.toolName !== "run" || !runSucceeded(result)) return [];
+  const papers = papersOf(result);
+  // A script that corrects a paper in its place may say nothing of it, and one that names a paper may only have read it.
+  if (papers) return papers.filter((path) => DOCUMENT.test(path));
   const output = asText((result as { stdout?: unknown }).stdout);
   // The folder's own name holds "Generated", which says nothing about what this program did.
   if (!WRITING_VERB.test(output.replace(new RegExp(FOLDER, "gi"), ""))) return [];
   const fromOutput = unique(generatedPathsIn(output));
-  const named = fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
-  return named.filter(writtenBy(result));
+  return fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
+}
+
+/** What the turn has written up to the end of a step, where that is told. */
+function papersOf(result: unknown): string[] | undefined {
+  const { papers } = (result ?? {}) as { papers?: unknown };
+  return Array.isArray(papers) ? papers.map(String) : undefined;
 }
 
 /** Whether a paper of the turn lies there after a step; a step that says nothing of that is believed. */
 export function writtenBy(result: unknown): (path: string) => boolean {
-  const { papers } = (result ?? {}) as { papers?: unknown };
-  if (!Array.isArray(papers)) return () => true;
-  const written = new Set(papers.map((path) => foldSegment(String(path))));
+  const papers = papersOf(result);
+  if (!papers) return () => true;
+  const written = new Set(papers.map(foldSegment));
   return (path) => written.has(foldSegment(path));
 }
 

@@ -91,8 +91,14 @@ describe("folding a turn", () => {
     [
       "run",
       {},
-      { stdout: "Writing Generated Documents/A.pdf, B.pdf", papers: ["Generated Documents/B.pdf"] },
-      [], // named, but never written
+      { stdout: "Writing Generated Documents/A.pdf", papers: ["Generated Documents/B.pdf"] },
+      ["B.pdf"], // the other is named, but never written
+    ],
+    [
+      "run",
+      {},
+      { code: 0, stdout: "", papers: ["Generated Documents/Damages.xlsx", "Generated Documents/a.json"] },
+      ["Damages.xlsx"],
     ],
     ["run", { command: "save Generated Documents\\C.pdf" }, { stdout: "saved" }, ["C.pdf"]],
     ["writeFile", { path: "Generated Documents/Letter.docx" }, {}, ["Letter.docx"]],
