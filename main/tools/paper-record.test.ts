@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Hydrate } from "../workspace/fetch-when-absent";
 import { listFilesRel } from "../workspace/files-on-disk";
 import { createPaperWriters, UNSURE } from "../workspace/generated/paper-writers";
@@ -269,10 +269,12 @@ test("a colleague's paper, of which only the text is here, stays the one that ev
   ]);
 });
 
+const POLICE_REPORT =
+  "[p.1]\nExhibit 1. Police report, and all that the officer wrote down at the corner of Harbor Avenue";
+
 test("a colleague's paper is here before the assistant reads its text, and its next version is made from it", async () => {
   const path = "Generated Documents/Exhibits.pdf";
-  const text = "[p.1]\nExhibit 1. Police report, and all that the officer wrote down at the corner of Harbor Avenue";
-  open({ [`.tolvo/text/${path}.txt`]: text }, undefined, async (wanted) => {
+  open({ [`.tolvo/text/${path}.txt`]: POLICE_REPORT }, undefined, async (wanted) => {
     mkdirSync(join(root, "Generated Documents"));
     writeFileSync(join(root, wanted), "five exhibits");
     utimesSync(join(root, wanted), 1, 1);
@@ -282,6 +284,16 @@ test("a colleague's paper is here before the assistant reads its text, and its n
   expect(readFileSync(join(root, path), "utf8")).toBe("five exhibits");
   const { stderr } = await python(`open("${path}", "w").write("six exhibits")`);
   expect([stderr, readFileSync(join(root, path), "utf8")]).toEqual(["", "six exhibits"]);
+});
+
+test("a colleague's paper that is long in coming is read in its text meanwhile", async () => {
+  const path = "Generated Documents/Exhibits.pdf";
+  open({ [`.tolvo/text/${path}.txt`]: POLICE_REPORT }, undefined, () => new Promise(() => undefined));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const reading = call("readDocument", { path });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await reading).toMatchObject({ text: expect.stringContaining("Police report") });
 });
 
 test("a long paper is written in sections, and they hide no change", async () => {

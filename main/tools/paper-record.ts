@@ -6,6 +6,7 @@
 import { rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
+import { inTime } from "../../shared/in-time";
 import type { ReportCaught } from "../../shared/reports";
 import { isObeyedByWindows } from "../../shared/upload-rules";
 import { GENERATED_DIR } from "../../shared/workspace-paths";
@@ -26,6 +27,9 @@ export type PaperChange = {
   /** When the call that changed it last had ended. */
   at: number;
 };
+
+/** A large packet comes on behind its text: until it is here, the assistant is told to read it once more before it writes. */
+const LONGEST_FETCH_MS = 20_000;
 
 const GENERATED_KEY = `${keyOf(GENERATED_DIR)}/`;
 
@@ -152,7 +156,9 @@ export function createPaperRecord({
       async *execute(input, context) {
         const key = keyOf(input.path);
         const path = String(input.path);
-        if (hydrate && key.startsWith(GENERATED_KEY) && onDisk(path) === "") await hydrate(path);
+        if (hydrate && key.startsWith(GENERATED_KEY) && onDisk(path) === "") {
+          await inTime(hydrate(path), LONGEST_FETCH_MS);
+        }
         const version = key.startsWith(GENERATED_KEY) ? versionOf(root, path) : "";
         const result = yield* tool.execute(input, context);
         if (version) seen.set(key, version);
