@@ -206,3 +206,34 @@ test("two sites on one host keep their pages apart", async () => {
   await lead.mutation(api.companySites.removeSiteForMatter, { ...place, url: "https://harlow.example" });
   expect(await paths()).toEqual(retail);
 });
+
+test("what people wrote about a site survives a merge, and the log tells who put it aside", async () => {
+  site.set("/", "We haul freight.");
+  const { backend, lead, settle, read, matterId, partyId } = await openSite("harlow.example");
+  const [url, organizationId] = [
+    "https://harlow.example",
+    (await lead.query(api.parties.get, { partyId }))?.organizationId,
+  ];
+  if (!organizationId) throw new Error("The client is not on file.");
+  const note = { kind: "work", number: "305 555 0100" } as const;
+  await lead.mutation(api.parties.update, { partyId, phones: [note] });
+  const other = { organizationId, name: "Harlow Freight Inc.", phones: [{ ...note, notes: "Ask for Maria." }] };
+  const mergeId = await lead.mutation(api.parties.create, other);
+  await lead.mutation(api.parties.update, { partyId: mergeId, websites: [{ url }] });
+  await settle(1);
+  await lead.mutation(api.companySites.editBrief, { partyId: mergeId, url, text: "Hours of work" });
+  await lead.mutation(api.parties.merge, { keepId: partyId, mergeId });
+  expect(await read()).toMatchObject({ brief: { text: "Hours of work", edited: true } });
+  expect((await lead.query(api.parties.get, { partyId }))?.phones).toMatchObject([{ notes: "Ask for Maria." }]);
+
+  site.set("/", "We haul more freight.");
+  await settle(WEEK_MS);
+  await lead.mutation(api.companySites.decideHeldBrief, { partyId, url, use: true });
+  await lead.mutation(api.companySites.removeSiteForMatter, { matterId, partyId, url });
+  const log = await lead.query(api.audit.listForParty, { partyId, limit: 2 });
+  expect(log.map(({ metadata }) => [metadata?.what, metadata?.former])).toEqual([
+    ["web sites", url],
+    ["web site's summary", undefined],
+  ]);
+  expect(await backend.run((ctx) => ctx.db.query("companySites").collect())).toEqual([]);
+});

@@ -14,7 +14,8 @@ import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
-import { logToldChange } from "./lib/parties/partyContactsLog";
+import { withNotes } from "./lib/parties/longNotes";
+import { logContacts, logToldChange } from "./lib/parties/partyContactsLog";
 import { maybeText } from "./schema/fields";
 
 type Site = Doc<"companySites">;
@@ -153,6 +154,8 @@ export const decideHeldBrief = mutation({
     const { url, pageCount, held } = site;
     const brief = { text: held.text, shared: false, sites: [hostOf(url)], pageCount, createdAt: Date.now() };
     await ctx.db.patch(site._id, { held: undefined, ...(use && { brief: { ...brief, edited: false } }) });
+    const party = use && (await ctx.db.get(site.partyId));
+    if (party) await logToldChange(ctx, party, "web site's summary");
   },
 });
 
@@ -174,7 +177,8 @@ async function requireSites(ctx: MutationCtx, matterId: Id<"projects">): Promise
 
 async function findOnMatter(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">) {
   const party = await findKeptParty(ctx, partyId);
-  return (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === party?._id) ? party : null;
+  const isThere = (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === party?._id);
+  return party && isThere ? withNotes(ctx, party) : null;
 }
 
 export const setSiteForMatter = mutation({
@@ -190,6 +194,7 @@ export const setSiteForMatter = mutation({
     const known = await findSite(ctx, party._id, url);
     if (known) return void (await ctx.db.patch(known._id, { comment }));
     await changeParty(ctx, party._id, { websites: [...(party.websites ?? []), { url, keepUpdated: true }] });
+    await logContacts(ctx, party);
     await queueSite(ctx, party, url, comment);
   },
 });
@@ -203,6 +208,7 @@ export const removeSiteForMatter = mutation({
     const wanted = siteUrl(url);
     const websites = (party.websites ?? []).filter((site) => siteUrl(site.url) !== wanted);
     await ctx.db.patch(party._id, { websites });
+    await logContacts(ctx, party);
     const site = await findSite(ctx, party._id, url);
     if (site) await removeSite(ctx, site);
   },

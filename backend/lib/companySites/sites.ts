@@ -1,7 +1,7 @@
 /** Which web sites belong to a party, and what is removed with a site that is dropped. */
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { internal } from "../../_generated/api";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { eraseDocument } from "../erase";
 import { invalid } from "../errors";
@@ -59,6 +59,31 @@ export async function queueSite(ctx: MutationCtx, party: Doc<"parties">, url: st
     skippedPages: 0,
   });
   await ctx.scheduler.runAfter(0, internal.siteReader.read, { siteId });
+}
+
+/**
+ * Gives the sites of one record to another that takes it over. Of a site that both have one is left, with all that people
+ * have written about it: it can't be read on the site again.
+ */
+export async function moveSites(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"parties">): Promise<void> {
+  const there = await sitesOfParty(ctx, toId);
+  for (const site of await sitesOfParty(ctx, fromId)) {
+    const same = there.find(({ url }) => url === site.url);
+    if (same) {
+      await ctx.db.patch(same._id, withWordsOf(same, site));
+      await ctx.db.delete(site._id);
+    } else await ctx.db.patch(site._id, { partyId: toId });
+  }
+}
+
+function withWordsOf(kept: Doc<"companySites">, other: Doc<"companySites">): Partial<Doc<"companySites">> {
+  const comments = new Set([kept.comment, other.comment].filter(Boolean));
+  const written = [kept.brief, other.brief].flatMap((brief) => (brief?.edited ? [brief] : []));
+  const text = [...new Set(written.map((brief) => brief.text))].join("\n\n");
+  return {
+    comment: [...comments].join(" ") || undefined,
+    brief: written[0] ? { ...written[0], text } : (kept.brief ?? other.brief),
+  };
 }
 
 export async function removeSite(ctx: MutationCtx, site: Doc<"companySites">): Promise<void> {

@@ -5,7 +5,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { findRecord, isMatterAdmin, libraryAccess, matterScope, requireUser } from "../../access";
-import { sitesOfParty } from "../companySites/siteBriefs";
+import { moveSites } from "../companySites/sites";
 import { areOpposed, OTHER_SIDE, OUR_SIDE } from "../conflicts/clashingRoles";
 import {
   findClosedPlace,
@@ -65,11 +65,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
   await noteChosenClient(ctx, keep, merged);
   await forgetReviewsBetween(ctx, keep, merged);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
-  const kept = new Set((keep.websites ?? []).map((site) => site.url));
-  for (const site of await sitesOfParty(ctx, merged._id)) {
-    if (kept.has(site.url)) await ctx.db.delete(site._id);
-    else await ctx.db.patch(site._id, { partyId: keep._id });
-  }
+  await moveSites(ctx, merged._id, keep._id);
   const isOrganisation = (keep.entityType ?? "individual") !== "individual";
   await changeParty(ctx, keep._id, {
     ...joined,
@@ -121,8 +117,11 @@ function joinFacts(keep: Party, merged: Party): Partial<Party> {
   };
 }
 
-/** The kept record's entries first, and what the other one has besides; one of them at most is preferred. */
-function joinLists<Entry extends { preferred?: boolean }>(
+/**
+ * The kept record's entries first, and what the other one has besides; one of them at most is preferred. What is noted
+ * beside an entry that both have stays with it.
+ */
+function joinLists<Entry extends { preferred?: boolean; notes?: string }>(
   kept: readonly Entry[] = [],
   others: readonly Entry[] = [],
   textOf: (entry: Entry) => string,
@@ -133,8 +132,13 @@ function joinLists<Entry extends { preferred?: boolean }>(
       .toLowerCase();
   const known = new Set(kept.map(plain));
   const added = others.filter((entry) => !known.has(plain(entry)));
+  const own = kept.map((entry) => {
+    const same = [entry, ...others.filter((other) => plain(other) === plain(entry))];
+    const notes = [...new Set(same.flatMap((each) => each.notes || []))].join("\n");
+    return notes ? { ...entry, notes } : entry;
+  });
   const hasPreferred = kept.some((entry) => entry.preferred);
-  const all = [...kept, ...added.map((entry) => (hasPreferred ? { ...entry, preferred: false } : entry))];
+  const all = [...own, ...added.map((entry) => (hasPreferred ? { ...entry, preferred: false } : entry))];
   return all.length > 0 ? all : undefined;
 }
 

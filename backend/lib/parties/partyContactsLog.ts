@@ -9,12 +9,16 @@ type Party = Doc<"parties">;
 
 const CHANGE = "party.contact_change";
 
-/** Where letters and calls go, the preferred one first: whoever changes that can have them sent to somebody else. */
+/**
+ * Where letters and calls go, the preferred one first: whoever changes that can have them sent to somebody else. And the
+ * web sites: with one goes what was written about it, on all matters.
+ */
 const REACHED_BY: Record<string, (party: Party) => string> = {
   address: ({ addresses = [] }) => inOrder(addresses, ({ value }) => value),
   phone: ({ phones = [] }) =>
     inOrder(phones, ({ number, extension }) => [number, extension].filter(Boolean).join(" x")),
   "e-mail": ({ email = "" }) => email,
+  "web sites": ({ websites = [] }) => websites.map(({ url }) => url).join("; "),
 };
 
 /** What Tolvo reads of a client on each of their matters, also on those that are closed to whoever writes it. */
