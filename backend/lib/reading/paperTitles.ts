@@ -88,7 +88,7 @@ const TITLES: [kind: string | undefined, noun: RegExp, borneOut?: RegExp][] = [
   ["contract", /\bcontract$/, AGREED],
   [
     "financial",
-    /\b(?:invoice|credit memo|receipt|ledger|balance sheet|(?:bank|account|billing|income|financial|brokerage|credit card) statement|profit and loss(?: statement)?|trial balance|accounts receivable|rent roll)$/,
+    /\b(?:invoice|credit memo|receipt|ledger|balance sheet|(?:bank|account|billing|itemized|income|financial|brokerage|credit card) statement|(?:hospital|medical|itemized) bill|profit and loss(?: statement)?|trial balance|accounts receivable|rent roll)$/,
     CHARGED,
   ],
   ["report", /\breport$/],
@@ -104,7 +104,7 @@ const OTHERS =
   /\b(?:notice|form|application|checklist|summary|letter|statement|will|testament|deed|policy|guide|guidelines|handbook|certificate|power|estimate|quote|quotation|proposal|order|resolution|minutes|bylaws|articles|plan|note|notes|questions|questionnaire|comments|review|template|playbook|outline|index|list|log|schedule|request|demand|declaration|affidavit|record|records|interview|chronology|timeline|agenda|transcript|brief|memorandum|exhibit|appendix|terms|release|assignment|waiver|consent|guaranty|mortgage|bill|offer|claim)s?$/;
 /** What a title says after these words is about something else. */
 const TURN =
-  /\s(?:of|for|to|between|by|with|re|regarding|about|on|in|from|dated|under|granting|denying|compelling|no\.?|number|#|nos\.?)(?:\s|$)|\s?[(:–—#/]|\s-\s|\s\d|,/;
+  /\s(?:of|for|to|between|by|with|re|regarding|about|on|in|from|dated|under|granting|denying|compelling|no\.?|number|#|nos\.?)(?:\s|$)|\s?[(:–—#/]|\s-\s|\s\d|\saccount\s\S*\d|,/;
 
 /** Titles of those who explain such papers to others. */
 const ABOUT_PAPERS = /\b(?:your|how|what|why|when|understanding|explained|sample|example|frequently|guide|tips)\b/;

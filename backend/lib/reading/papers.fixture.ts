@@ -1660,6 +1660,18 @@ FIRST PRAIRIE BANK
 CREDIT CARD STATEMENT
 New balance $812.44
 Minimum payment due $25.00
+=== financial | Scan_0001.pdf
+Mercy General Hospital
+ITEMIZED STATEMENT
+Date of service 03/11/2025
+Balance due: $4,332.60
+=== financial | Scan_0002.pdf
+Lakeside Orthopedic Associates
+Billing Statement Account LO-20931
+Total charges: $16,235.00
+=== financial | Scan_0003.pdf
+ITEMIZED BILL
+Emergency department visit $2,840.00
 === - | trust.pdf
 THE LINDQVIST FAMILY TRUST
 DECLARATION OF TRUST
