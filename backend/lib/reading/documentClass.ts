@@ -21,7 +21,7 @@ const EXHIBIT =
   /^(?:(?:plaintiff|defendant|petitioner|respondent|joint|trial|government)['’]?s?['’]? )?exhibit\s+["“]?(?:[a-z]{1,2}|\d{1,4})(?:-\d+)?["”]?$/i;
 /** Only courts write so of their own papers. */
 const BY_COURT =
-  /^(?:\(slip opinion\)|\d{4} ny slip op \d+(?:\(u\))?|per curiam\b.{0,3}|before:? .*\b(?:judges|justices)\b.*|.*\bdelivered the opinion of the court\b.*|opinion (?:by|of) (?:(?:chief )?(?:judge|justice)|the court)\b.*)$/i;
+  /^(?:\(slip opinion\)|published by new york state law reporting bureau\b.*|cases posted with a .30000. identifier\b.*|per curiam\b.{0,3}|before:? .*\b(?:judges|justices)\b.*|.*\bdelivered the opinion of the court\b.*|opinion (?:by|of) (?:(?:chief )?(?:judge|justice)|the court)\b.*)$/i;
 /** A section of a statute or rule, whose heading names what it governs, begins with its first subsection. */
 const OF_LAW = /^\((?:a|1)\)\s/;
 const REPORTED = /\b(?:above-entitled (?:matter|cause|action) came on|P ?R ?O ?C ?E ?E ?D ?I ?N ?G ?S)\b/;

@@ -35,6 +35,23 @@ Matter of Kowalski v Zoning Bd. of Appeals of Town of Islip
 Decided on February 11, 2026
 Appellate Division, Second Department
 Published by New York State Law Reporting Bureau pursuant to Judiciary Law § 431.
+=== order | Kowalski v Islip.pdf
+Kowalski v Town of Islip
+2026 NY Slip Op 30877(U)
+February 11, 2026
+Supreme Court, Suffolk County
+Docket Number: Index No. 610442/2025
+Judge: Maria Santos
+Cases posted with a "30000" identifier, i.e., 2013 NY Slip Op 30001(U), are republished from various New York State and local government sources.
+=== correspondence | Letter to the clerk.pdf
+Sullivan & Pike LLP
+March 4, 2026
+Clerk of the Court, Appellate Division, Second Department
+Re: Matter of Kowalski v Zoning Bd. of Appeals of Town of Islip
+2026 NY Slip Op 00877
+
+Dear Sir or Madam:
+We write to ask for a certified copy of this decision.
 === transcript | 3.9.26 relief from stay.pdf
  1                    UNITED STATES BANKRUPTCY COURT
  2                    DISTRICT OF DELAWARE
