@@ -26,10 +26,14 @@ const toCompanySite = (site: Site) => ({ ...site, host: hostOf(site.url) });
 
 // Reading
 
-/** What an attorney notes of a site stands there on every matter of the party: only the firm reads it. */
-async function sitesShown(ctx: QueryCtx, partyId: Id<"parties">, seesComments: boolean): Promise<Site[]> {
+/**
+ * What an attorney notes of a site, or writes into its summary, stands there on every matter of the party: only the firm
+ * reads it.
+ */
+async function sitesShown(ctx: QueryCtx, partyId: Id<"parties">, seesWords: boolean): Promise<Site[]> {
   const sites = await sitesOfParty(ctx, partyId);
-  return seesComments ? sites : sites.map(({ comment, ...site }) => site);
+  if (seesWords) return sites;
+  return sites.map(({ comment, brief, ...site }) => ({ ...site, ...(brief && !brief.edited && { brief }) }));
 }
 
 export const forCompany = query({
@@ -66,7 +70,7 @@ export const forMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return null;
     const companyId = (await ctx.db.get(matter.organizationId))?.companyPartyId;
-    const seesComments = await isOfFirm(ctx, matter.organizationId);
+    const seesWords = await isOfFirm(ctx, matter.organizationId);
     const isClient = (link: Doc<"matterParties">) => link.partyId === matter.clientPartyId && link.role === "client";
     const links = (await linksOfMatter(ctx, matter._id)).sort((a, b) => Number(isClient(b)) - Number(isClient(a)));
     const parties = await Promise.all(
@@ -74,7 +78,7 @@ export const forMatter = query({
         const party = await ctx.db.get(partyId);
         if (!party) return [];
         const canHaveWebsites = (party.entityType ?? "individual") !== "individual" && role !== "witness";
-        const sites = (await sitesShown(ctx, partyId, seesComments)).map(toCompanySite);
+        const sites = (await sitesShown(ctx, partyId, seesWords)).map(toCompanySite);
         const editedElsewhere = partyId === companyId;
         return [{ partyId, name: party.name, role, designation, canHaveWebsites, editedElsewhere, sites }];
       }),
@@ -88,9 +92,10 @@ export const briefForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const client = matter?.clientPartyId && (await ctx.db.get(matter.clientPartyId));
-    const brief = client && (await websiteBrief(ctx, client._id));
-    if (!matter || !brief) return null;
+    if (!client) return null;
     const known = await sitesShown(ctx, client._id, await isOfFirm(ctx, matter.organizationId));
+    const brief = websiteBrief(known);
+    if (!brief) return null;
     const comments = new Map(known.map(({ url, comment }) => [hostOf(url), comment]));
     const sites = brief.sites.map((host) => {
       const comment = comments.get(host);
@@ -105,14 +110,15 @@ export const partyBriefsForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const seesComments = await isOfFirm(ctx, matter.organizationId);
+    const seesWords = await isOfFirm(ctx, matter.organizationId);
     const others = (await linksOfMatter(ctx, matter._id)).filter((link) => link.partyId !== matter.clientPartyId);
     const briefs = await Promise.all(
       others.map(async ({ partyId, role, designation }) => {
         const party = await ctx.db.get(partyId);
-        const brief = await websiteBrief(ctx, partyId);
+        const known = await sitesShown(ctx, partyId, seesWords);
+        const brief = websiteBrief(known);
         if (!party || !brief) return [];
-        const sites = (await sitesShown(ctx, partyId, seesComments)).map(({ url, comment }) => ({ url, comment }));
+        const sites = known.map(({ url, comment }) => ({ url, comment }));
         const { pageCount, updatedAt, text } = brief;
         return [{ partyName: party.name, role, designation, sites, pageCount, updatedAt, text }];
       }),

@@ -776,14 +776,22 @@ test("what a colleague still writes into a copy of the firm's letter is no guest
 test("what an attorney notes of a party's web site stays with the firm", async () => {
   const { as, backend, matterId, partyId } = await openFirm();
   await backend.run((ctx) => ctx.db.patch(partyId, { entityType: "corporation" }));
-  const site = { matterId, partyId, url: "harlow.example", comment: "Its assets are hidden here." };
-  await as("lead").mutation(api.companySites.setSiteForMatter, site);
-  const told = async (who: "lead" | "guest") =>
-    JSON.stringify([
-      await as(who).query(api.companySites.forMatter, { matterId }),
-      await as(who).query(api.companySites.forCompany, { partyId }),
-    ]).split(site.comment).length - 1;
-  expect([await told("lead"), await told("guest")]).toEqual([2, 0]);
+  const site = { partyId, url: "harlow.example" };
+  const comment = "Its assets are hidden here.";
+  await as("lead").mutation(api.companySites.setSiteForMatter, { ...site, matterId, comment });
+  await as("lead").mutation(api.companySites.editBrief, { ...site, text: `Freight. ${comment}` });
+  const told = async (who: "lead" | "guest") => {
+    const answers = await Promise.all([
+      as(who).query(api.companySites.forMatter, { matterId }),
+      as(who).query(api.companySites.forCompany, { partyId, site: site.url }),
+      as(who).query(api.companySites.briefForMatter, { matterId }),
+    ]);
+    return answers.map((answer) => JSON.stringify(answer).split(comment).length - 1);
+  };
+  expect([await told("lead"), await told("guest")]).toEqual([
+    [2, 2, 2],
+    [0, 0, 0],
+  ]);
 });
 
 test("support staff who were let into one matter learn there nothing of the firm's others", async () => {

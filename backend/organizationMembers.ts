@@ -5,7 +5,7 @@ import { addressText } from "../shared/text/address-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isFirmAdmin, requireOrg, requireUser } from "./access";
-import { websiteBrief } from "./lib/companySites/siteBriefs";
+import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn, leaveTeams } from "./lib/firm/leaveFirm";
 import { listOffices } from "./lib/firm/offices";
@@ -149,7 +149,7 @@ export const orgProfile = query({
         phones: (company.phones ?? []).map(({ kind, number, extension }) => ({ label: kind, number, extension })),
         email: company.email,
         background: company.notes,
-        brief: await websiteBrief(ctx, company._id),
+        brief: websiteBrief(await sitesOfParty(ctx, company._id)),
       };
     }
     const offices = await listOffices(ctx, organization._id);

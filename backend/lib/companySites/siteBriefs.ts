@@ -11,8 +11,8 @@ export function sitesOfParty(ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc
 export type WebsiteBrief = { sites: string[]; pageCount: number; updatedAt: number; text: string };
 
 /** The summaries of a party's web sites as one text; undefined when there is none. */
-export async function websiteBrief(ctx: QueryCtx, partyId: Id<"parties">): Promise<WebsiteBrief | undefined> {
-  const briefs = (await sitesOfParty(ctx, partyId)).flatMap(({ brief }) => (brief ? [brief] : []));
+export function websiteBrief(sites: readonly Doc<"companySites">[]): WebsiteBrief | undefined {
+  const briefs = sites.flatMap(({ brief }) => (brief ? [brief] : []));
   if (briefs.length === 0) return undefined;
   return {
     sites: [...new Set(briefs.flatMap((brief) => brief.sites))],
