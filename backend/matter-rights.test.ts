@@ -823,6 +823,17 @@ test("support staff who were let into one matter learn there nothing of the firm
   expect(await told("paralegal")).toEqual([true, true, true, true]);
   expect(await told("support")).toEqual([false, false, false, false]);
   expect(await codeOf(as("support").mutation(api.companySites.removeSiteForMatter, site))).toBe("FORBIDDEN");
+  // A pool keeps its name when the other matter is deleted.
+  await backend.run(async (ctx) => {
+    const [other] = (await ctx.db.query("projects").collect()).filter(({ name }) => name === elsewhere);
+    if (other) await ctx.db.patch(other._id, { status: "deleted" });
+  });
+  const pools = await Promise.all(
+    (["paralegal", "support", "guest"] as const).map((who) =>
+      as(who).query(api.matterPools.listForMatter, { matterId }),
+    ),
+  );
+  expect(pools.map((shown) => shown.length)).toEqual([1, 0, 0]);
 
   // A witness may be a client elsewhere, whose library would be open on this matter, too.
   const witness = await backend.run(async (ctx) => {

@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
+import { currentUser, findOrg, findRecord, forbid, isOfFirm, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import {
   livingMatters,
@@ -24,12 +24,14 @@ export const listForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
+    const seesAll = await isOfFirm(ctx, matter.organizationId);
     const pools = await Promise.all(
       (await poolsOf(ctx, matter)).map(async (pool) => {
         const members = await livingMatters(ctx, pool.memberIds);
         const others = members.filter((member) => member._id !== matter._id);
         const named = await namedMatters(ctx, matter, others);
-        if (others.length > 0 && named.length === 0) return [];
+        // Its name may tell of matters that are closed to outsiders, also of deleted ones.
+        if (!seesAll && named.length === 0) return [];
         return [
           {
             poolId: pool._id,
