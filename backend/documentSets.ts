@@ -83,9 +83,11 @@ export const deleteSet = mutation({
   args: { setId: v.id("documentSets") },
   handler: async (ctx, args) => {
     if (!(await ctx.db.get(args.setId))) return;
-    await requireRecord(ctx, "write", args.setId);
+    const { matterId, name } = await requireRecord(ctx, "write", args.setId);
     await ctx.db.delete(args.setId);
     await ctx.scheduler.runAfter(0, internal.documentSets.forgetMembers, args);
+    // Somebody may have put hundreds of exhibits together.
+    await audit(ctx, { action: "matter.set_delete", matterId, metadata: { name } });
   },
 });
 

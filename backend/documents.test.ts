@@ -802,6 +802,12 @@ test("a folder of any size is sorted into a set and put aside, and nothing besid
     "Scans 2/a.pdf",
     "Scan/a.pdf",
   ]);
+  // Whoever had put its documents together is told where the set has gone.
+  const scans = sets.find(({ name }) => name === "Scans");
+  if (scans) await as("paralegal").mutation(api.documentSets.deleteSet, { setId: scans.id });
+  const [newest] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
+  const who = { actor: { name: "paralegal" }, action: "matter.set_delete", metadata: { name: "Scans" } };
+  expect(newest).toMatchObject(who);
 });
 
 test("of two versions the older steps aside; one name in other folders, or other words, make no version", async () => {

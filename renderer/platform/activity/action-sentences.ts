@@ -140,6 +140,7 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
     const [restored, removed] = [number(m, "restoredRows") ?? 0, number(m, "removedRows") ?? 0];
     return `undid the last matter setup (${counted(restored, "role")} restored, ${counted(removed, "added link")} removed)`;
   },
+  "matter.set_delete": (m) => `deleted the set ${text(m, "name") ?? "of documents"} (its documents stay)`,
   "matter.conflict_check.run": (m) => {
     const hits = number(m, "hitCount") ?? 0;
     if (hits === 0) return "ran a conflict check — no hits";
