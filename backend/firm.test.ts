@@ -72,10 +72,11 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   await remove(memberId);
   expect(await nora.query(api.organizationMembers.myRole, { organizationId })).toBeNull();
   const ended = { firmName: "Whitcombe & Okafor", ownerName: "owner" };
-  expect(await nora.query(api.organizationMembers.myEndedSeat, {})).toEqual(ended);
+  expect(await nora.query(api.organizationMembers.myEndedSeat, { organizationId })).toEqual(ended);
   const [own] = await nora.query(api.organizations.listForUser, {});
-  if (own) await nora.mutation(api.users.setActiveOrganization, { organizationId: own._id });
-  expect(await nora.query(api.organizationMembers.myEndedSeat, {})).toBeNull();
+  if (!own) throw new Error("She has no place of her own.");
+  await nora.mutation(api.users.setActiveOrganization, { organizationId: own._id });
+  expect(await nora.query(api.organizationMembers.myEndedSeat, { organizationId: own._id })).toBeNull();
   mail.length = 0;
   await nora.mutation(api.joinRequests.ask, { handle: "whitcombe" });
   vi.advanceTimersByTime(1);

@@ -93,12 +93,12 @@ async function teamRoleOf(ctx: QueryCtx, userId: Id<"users">, matter: string) {
   return (await place.first())?.role;
 }
 
-/** The firm that the caller worked in last, when it has ended their access; and who can say why. */
+/** The firm that the caller has just worked in, when it has ended their access; and who can say why. */
 export const myEndedSeat = query({
-  args: {},
-  handler: async (ctx) => {
+  args: { organizationId: v.id("organizations") },
+  handler: async (ctx, { organizationId }) => {
     const user = await currentUser(ctx);
-    const firm = user?.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
+    const firm = user && (await ctx.db.get(organizationId));
     if (!firm || isStaff(user)) return null;
     const seats = await ctx.db
       .query("organizationMembers")

@@ -230,10 +230,11 @@ export const markFeatureNoticeSeen = mutation({
 });
 
 export const settingsContext = query({
-  args: {},
-  handler: async (ctx) => {
+  args: { organizationId: v.optional(v.id("organizations")) },
+  handler: async (ctx, { organizationId }) => {
     const user = await currentUser(ctx);
-    const firm = user?.activeOrganizationId && (await findOrg(ctx, "member", user.activeOrganizationId));
+    const firmId = organizationId ?? user?.activeOrganizationId;
+    const firm = user && firmId && (await findOrg(ctx, "member", firmId));
     const office = firm && (await findSendersAddress(ctx, firm, user._id));
     return {
       barAdmissions: user?.barAdmissions ?? [],

@@ -5,7 +5,7 @@ import { PassingNotices } from "../kit/layers/passing-notices";
 import { deletedHere, useLeaveGoneMatter } from "./gone-matter";
 
 const server = vi.hoisted(() => ({ endedSeat: null as object | null, navigate: vi.fn() }));
-vi.mock("convex/react", async (original) => ({ ...(await original<object>()), useQuery: () => server.endedSeat }));
+vi.mock("../platform/session/user", () => ({ useEndedSeat: () => server.endedSeat }));
 vi.mock("../platform/platform", () => ({ usePlatform: () => ({ navigate: server.navigate }) }));
 afterEach(cleanup);
 

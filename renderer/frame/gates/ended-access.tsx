@@ -1,14 +1,12 @@
-import { useQuery } from "convex/react";
 import { useEffect, useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import { withStop } from "../../../shared/text/with-stop";
 import { BaseModal, describeMutationError, ModalError, ModalSubmitButton, reportOnly } from "../../kit";
-import { useEnterFirm, useUser } from "../../platform/session/user";
+import { useEndedSeat, useEnterFirm, useUser } from "../../platform/session/user";
 import { secureDrafts } from "../../platform/unsent-text";
 
 /** Tells people whose firm has ended their access what happened, until they go on in the place they have left. */
 export function EndedAccess() {
-  const ended = useQuery(backend.organizationMembers.myEndedSeat);
+  const ended = useEndedSeat();
   const { activeOrg } = useUser();
   const workIn = useEnterFirm();
   const [isBusy, setIsBusy] = useState(false);

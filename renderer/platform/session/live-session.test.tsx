@@ -4,6 +4,7 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { act, cleanup, render } from "@testing-library/react";
+import { ConvexHttpClient } from "convex/browser";
 import { afterAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { api as backend } from "../../../backend/_generated/api";
@@ -40,7 +41,7 @@ globalThis.api = {
 const { AuthProvider, useAuth } = await import("./auth");
 const { SyncClientProvider } = await import("./sync-auth");
 const { syncClient } = await import("./sync-client");
-const { UserProvider, useEnterFirm, useUser } = await import("./user");
+const { UserProvider, useEndedSeat, useEnterFirm, useUser } = await import("./user");
 
 afterAll(async () => {
   cleanup();
@@ -53,10 +54,12 @@ function Shown() {
   const { session, signIn } = useAuth();
   const { user, orgs, activeOrg } = useUser();
   const enterFirm = useEnterFirm();
+  const ended = useEndedSeat();
   if (session?.state === "signed-out") return <button type="button" onClick={signIn} />;
   return (
     <>
       <p>{user && orgs ? `${user.email} in ${activeOrg?.name}` : "…"}</p>
+      {ended && <p>No longer in {ended.firmName}</p>}
       {orgs?.map(({ _id: organizationId, name }) => (
         <button type="button" key={organizationId} onClick={() => enterFirm({ organizationId })}>
           {name}
@@ -76,6 +79,22 @@ const openWindow = () =>
       </SyncClientProvider>
     </AuthProvider>,
   );
+
+async function endSeat(firmName: string) {
+  const owner = createTestAccount(services.addresses.web, seededPeople[0].email);
+  await owner.signIn();
+  const client = new ConvexHttpClient(services.addresses.backend);
+  client.setAuth(await vi.waitUntil(() => owner.describeSession().accessToken));
+  owner.stop();
+  const organizationId = (await client.query(backend.organizations.listForUser, {})).find(
+    ({ name }) => name === firmName,
+  )?._id;
+  if (!organizationId) throw new Error("The owner has no such firm.");
+  const members = await client.query(backend.organizationMembers.list, { organizationId });
+  const memberId = members.find(({ email }) => email === person.email)?._id;
+  if (!memberId) throw new Error("The person has no seat there.");
+  await client.mutation(backend.organizationMembers.remove, { organizationId, memberId });
+}
 
 test("a first sign-in makes the person's account; the next window finds it, and keeps to its firm", async () => {
   const isThere = [new RegExp(`^${person.email} in .`), undefined] as const;
@@ -97,7 +116,10 @@ test("a first sign-in makes the person's account; the next window finds it, and 
   await syncClient.mutation(backend.organizations.found, { name: "Brook & Lane", edition: "firm" });
   await second.findByRole("button", { name: "Brook & Lane" });
   await second.findByText(`${person.email} in Whitcombe Hale LLP`);
+  await endSeat("Whitcombe Hale LLP");
+  await second.findByText("No longer in Whitcombe Hale LLP");
   await enter("Brook & Lane");
+  await vi.waitUntil(() => !second.queryByText(/^No longer/));
   expect(refresh.mock.calls.length).toBeLessThanOrEqual(2);
   await act(() => account.signOut());
   await second.findByRole("button");

@@ -69,12 +69,19 @@ const firmHere = createValueStore<Id<"organizations"> | undefined>(undefined);
  */
 function useUserHere(user: UserRecord | null | undefined, orgs: UserOrganization[] | undefined) {
   const here = firmHere.use();
-  const isStaying = orgs?.some(({ _id, isPersonal }) => _id === here && !isPersonal);
-  const activeOrganizationId = isStaying ? here : user?.activeOrganizationId;
+  // Whoever has no firm yet goes along to their first one, and whoever lost theirs is told so before they go on elsewhere.
+  const isInOwnPlace = orgs?.some(({ _id, isPersonal }) => _id === here && isPersonal);
+  const activeOrganizationId = here && !isInOwnPlace ? here : user?.activeOrganizationId;
   useEffect(() => {
     if (orgs) firmHere.set(activeOrganizationId);
   }, [orgs, activeOrganizationId]);
   return useMemo(() => user && { ...user, activeOrganizationId }, [user, activeOrganizationId]);
+}
+
+/** The firm of this window, when it has ended the user's access. */
+export function useEndedSeat() {
+  const organizationId = useUser().user?.activeOrganizationId;
+  return useQuery(backend.organizationMembers.myEndedSeat, organizationId ? { organizationId } : "skip");
 }
 
 /** Takes this window to another of the user's firms, where the next window begins, too. */

@@ -8,7 +8,7 @@ import { isSameProfile, type ProfileEdits, profileArgs, storedProfile, withEdit,
 
 /** The profile that is being edited; fields that nobody touched follow the record, also while others are edited. */
 export function useProfile(user: UserRecord) {
-  const context = useQuery(backend.users.settingsContext);
+  const context = useQuery(backend.users.settingsContext, { organizationId: user.activeOrganizationId });
   const updateProfile = useMutation(backend.users.updateProfile);
   const setDigest = useMutation(backend.users.setDeadlineDigest);
   const [edits, setEdits] = useState<ProfileEdits>({});
