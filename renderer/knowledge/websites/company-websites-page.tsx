@@ -25,6 +25,7 @@ import {
   type ReadSite,
   readingLine,
   readingProgress,
+  wordsLostWith,
 } from "./site-reading";
 import { SiteSummary } from "./site-summary";
 import { type SiteActions, useSiteActions } from "./use-site-actions";
@@ -164,6 +165,7 @@ function SitePanel({ url, isKept, site, canDecide, actions, onDeleted }: SitePan
           <>
             Tolvo stops reading <strong className="font-semibold">{displayHost(url)}</strong>
             {say(" and its pages leave what Tolvo searches on this client's matters. You can add it again later.")}
+            {wordsLostWith(site)}
           </>
         }
         confirmLabel="Delete website"

@@ -20,6 +20,10 @@ export const findSite = <Site extends { url: string }>(sites: readonly Site[], p
 export const isBeingRead = (site: Pick<ReadSite, "state"> | undefined): boolean =>
   site?.state === "queued" || site?.state === "reading";
 
+/** Said before a site is removed: whoever adds it again gets its pages back, and nothing that people have written. */
+export const wordsLostWith = (site: { comment?: string; brief?: { edited: boolean } } | undefined): string =>
+  site?.comment || site?.brief?.edited ? " What people have written about it is lost." : "";
+
 export function readingLine(site: Reading | undefined): string {
   if (!site || site.state === "queued") return "waiting to be read";
   const { runDone, runTotal, pageCount, lastCheckedAt, lastChangedAt, lastErrorAt } = site;

@@ -7,7 +7,7 @@ import { counted } from "../../../shared/text/counted";
 import { CAPS, ConfirmModal, KnowledgeSection, PlainButton, PrimaryButton, QuietBoundary } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { type CompanySite, roleOf, type SiteParty } from "./site-address";
-import { displayHost, statusOf } from "./site-reading";
+import { displayHost, statusOf, wordsLostWith } from "./site-reading";
 import { WebsiteModal } from "./website-modal";
 
 type Asked = { what: "add" } | { what: "comment" | "remove"; party: SiteParty; site: CompanySite };
@@ -88,7 +88,7 @@ export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; 
         <ConfirmModal
           open
           title="Remove this website?"
-          body={`Tolvo stops using ${asked.site.host} for ${asked.party.name}, on this matter and every other matter they are on. You can add it again later.`}
+          body={`Tolvo stops using ${asked.site.host} for ${asked.party.name}, on this matter and every other matter they are on. You can add it again later.${wordsLostWith(asked.site)}`}
           confirmLabel="Remove"
           tone="danger"
           onConfirm={() => removeSite({ matterId, partyId: asked.party.partyId, url: asked.site.url })}
