@@ -37,8 +37,8 @@ export function isStateCode(code: string): code is keyof typeof STATE_NAMES {
   return Object.hasOwn(STATE_NAMES, code);
 }
 
-/** "New York" for "ny", and "District of Columbia" for "dc". */
+/** "New York" for "ny". Every word has a capital, also in "District Of Columbia": that form is agreed on. */
 export function stateNameOf(code: string): string | undefined {
   const key = code.trim().toLowerCase();
-  return isStateCode(key) ? STATE_NAMES[key].replace(/\b(?!of\b)[a-z]/g, (letter) => letter.toUpperCase()) : undefined;
+  return isStateCode(key) ? STATE_NAMES[key].replace(/\b[a-z]/g, (letter) => letter.toUpperCase()) : undefined;
 }

@@ -92,6 +92,6 @@ test("a live row takes the place of the built-in one", () => {
 });
 
 test("state names are shown in capitals", () => {
-  expect(stateNameOf(" DC ")).toBe("District of Columbia");
+  expect(stateNameOf(" DC ")).toBe("District Of Columbia");
   expect(stateNameOf("gu")).toBeUndefined();
 });
