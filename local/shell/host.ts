@@ -100,7 +100,7 @@ export async function startHost(options: {
     // A window that nobody may see can only print in a browser that shows none at all.
     if (!headless) hiddenBrowser ??= new Browser(findBrowser(), { profile: `${profile}-hidden`, headless: true });
     const owner = hiddenBrowser ?? browser;
-    const order = { url: "about:blank", newWindow: true, width, height };
+    const order = { url: server.emptyPage, newWindow: true, width, height };
     const { targetId } = await owner.send<{ targetId: string }>("Target.createTarget", order);
     return attach(targetId, owner);
   }

@@ -70,9 +70,14 @@ test("the page server answers only our browser", async () => {
   expect(await inPage("fetch('/../../etc/passwd').then(({ status }) => status)")).toBe(404);
 });
 
-test("nothing lies behind the window's first page, where Back would lead", async () => {
-  const { entries } = await window.webContents.command<{ entries: { url: string }[] }>("Page.getNavigationHistory");
-  expect(entries.map(({ url }) => url)).toEqual([window.webContents.getURL()]);
+test("nothing lies behind a window's first page, where Back would lead", async () => {
+  const second = new BrowserWindow();
+  await second.loadFile(join(folder, "page.html"));
+  for (const { webContents } of [window, second]) {
+    const { entries } = await webContents.command<{ entries: { url: string }[] }>("Page.getNavigationHistory");
+    expect(entries.map(({ url }) => url)).toEqual([webContents.getURL()]);
+  }
+  second.destroy();
 });
 
 test("the window draws, prints, zooms and asks", async () => {
