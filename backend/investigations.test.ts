@@ -334,3 +334,16 @@ test("a search ends also when its sources can't be reached, or its work is lost"
   const [lost] = await lead.query(api.investigations.queriesFor, place);
   expect(lost).toMatchObject({ status: "failed", reason: "The search was interrupted. Add it again." });
 });
+
+test("the log of a search, saved among the drafts, is as closed to guests as the search", async () => {
+  const { as, lead, matterId, search } = await openSearches();
+  const place = await search("recalls of the brakes we blame");
+  const { filename } = await lead.action(api.investigationsNode.exportLog, place);
+  const told = async (who: "paralegal" | "guest") => {
+    const drafts = await as(who).query(api.documents.listGenerated, { matterId });
+    const log = await as(who).query(api.audit.listForMatter, { matterId, limit: 9 });
+    return [drafts.map((draft) => draft.filename), JSON.stringify(log).includes("brakes")];
+  };
+  expect(await told("paralegal")).toEqual([[filename], true]);
+  expect(await told("guest")).toEqual([[], false]);
+});

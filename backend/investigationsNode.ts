@@ -304,7 +304,13 @@ export const exportLog = action({
       { text: "Steps", style: "heading" },
       { rows: [["Time (UTC)", "Who", "Step", "Words or address"], ...found.steps] },
     ];
-    const documentId = await savePaper(ctx, { matterId: found.matterId, filename, paragraphs, by: "person" });
+    const documentId = await savePaper(ctx, {
+      matterId: found.matterId,
+      filename,
+      paragraphs,
+      by: "person",
+      isForFirm: true,
+    });
     // Exported before, the log got a number behind its name.
     const saved = await ctx.runQuery(api.documents.get, { documentId });
     return { filename: saved?.filename ?? filename };

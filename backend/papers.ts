@@ -29,10 +29,12 @@ export const register = internalMutation({
     copyOf: v.optional(v.id("documents")),
     /** The engagement letter whose text this is. */
     letterId: v.optional(v.id("engagementLetters")),
+    /** It tells what guests can't read elsewhere either. */
+    isForFirm: v.optional(v.literal(true)),
   },
   handler: async (
     ctx,
-    { matterId, storageKey, sizeBytes, by, replaces, copyOf, letterId, ...args },
+    { matterId, storageKey, sizeBytes, by, replaces, copyOf, letterId, isForFirm, ...args },
   ): Promise<Id<"documents">> => {
     const { organizationId } = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
@@ -70,10 +72,8 @@ export const register = internalMutation({
       { source: "generated", byAgent },
     );
     // In this very step: a guest may be waiting for the matter's next paper.
-    if (letter) {
-      await ctx.db.patch(letter._id, { documentId });
-      await closePaper(ctx, documentId);
-    }
+    if (letter) await ctx.db.patch(letter._id, { documentId });
+    if (letter || isForFirm) await closePaper(ctx, documentId);
     if (original) await keepClosed(ctx, original, documentId);
     const metadata = { filename, versionNumber: 1, sizeBytes, system: byAgent };
     await audit(ctx, { action: "doc.generated", matterId, documentId, metadata });

@@ -17,6 +17,8 @@ type Paper = {
   replaces?: Id<"documents"> | undefined;
   /** The engagement letter whose text it is. */
   letterId?: Id<"engagementLetters">;
+  /** Closed to guests. */
+  isForFirm?: true;
 };
 
 /** Writes a Word file into the matter's drafts; a name that is taken gets a number. */

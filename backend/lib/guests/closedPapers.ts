@@ -1,6 +1,6 @@
 /**
- * Which papers of a matter are closed to its guests: engagement letters, which say what the firm earns. What goes on from a
- * closed paper is closed, too, and what goes on from a privileged one is privileged.
+ * Which papers of a matter are closed to its guests: engagement letters, which say what the firm earns, and logs of its web
+ * searches. What goes on from a closed paper is closed, too, and what goes on from a privileged one is privileged.
  */
 import { diskKey } from "../../../shared/disk-file-names";
 import type { Doc, Id } from "../../_generated/dataModel";
