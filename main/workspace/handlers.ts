@@ -94,11 +94,7 @@ export function registerFilesystemHandlers(): void {
     roots.ensureWorkspace(matterId);
     return generated.list(matterId);
   });
-  handle(workspace.pullCloudFile, async (matterId, path, ...version) => {
-    const pulled = await firmCopies.pull(matterId, path, ...version);
-    if (pulled) noteWritten(matterId, path);
-    return pulled;
-  });
+  handle(workspace.pullCloudFile, firmCopies.pull);
   handle(workspace.readVersion, firmCopies.read);
   handle(workspace.sendVersion, firmCopies.send);
   handle(workspace.savedCopy, firmCopies.savedCopy);

@@ -124,6 +124,7 @@ function make() {
     roots,
     hostWrites,
     isTurnRunning: runningTurns.isRunning,
+    paperWriters,
     download: downloadAllowed,
     uploadBytes,
     uploadFile,

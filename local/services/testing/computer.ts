@@ -16,6 +16,7 @@ import { type CheckedPaper, createDeliveryGate } from "../../../main/workspace/g
 import { createFileRecords } from "../../../main/workspace/generated/file-records";
 import { createFirmCopies, removeFile } from "../../../main/workspace/generated/firm-copies";
 import { createHostWrites } from "../../../main/workspace/generated/host-writes";
+import { createPaperWriters } from "../../../main/workspace/generated/paper-writers";
 import { createTurnCounts } from "../../../main/workspace/generated/turn-counts";
 import { createGeneratedWatcher } from "../../../main/workspace/generated/watcher";
 import { createWorkspaceRoots } from "../../../main/workspace/roots";
@@ -106,6 +107,7 @@ export function turnOn({
     roots,
     hostWrites,
     isTurnRunning: (id) => turns.isRunning(id),
+    paperWriters: createPaperWriters(),
     download: (url, path, options) =>
       streamToFile(url, path, {
         ...options,

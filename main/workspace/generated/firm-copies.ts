@@ -18,6 +18,7 @@ import { formerPath } from "./former-path";
 import { hashPaper } from "./hash-paper";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
+import type { PaperWriters } from "./paper-writers";
 
 const MAX_HELD = 8;
 
@@ -30,6 +31,7 @@ export function createFirmCopies({
   roots,
   hostWrites,
   isTurnRunning,
+  paperWriters,
   download,
   ...uploads
 }: {
@@ -41,6 +43,7 @@ export function createFirmCopies({
   hostWrites: HostWrites;
   /** What the assistant has read it writes back: no file that is here may change in between. */
   isTurnRunning: (matterId: string) => boolean;
+  paperWriters: Pick<PaperWriters, "note">;
   download: (
     url: string,
     path: string,
@@ -63,6 +66,9 @@ export function createFirmCopies({
 
   const isInUse = (matterId: string, file: string) =>
     (isTurnRunning(matterId) && lookNow(file) !== undefined) || isOpenElsewhere(file);
+
+  /** Whose work comes from the firm: a program that runs meanwhile has not written it. */
+  const colleagues = {};
 
   return {
     savedAt,
@@ -149,6 +155,7 @@ export function createFirmCopies({
             hostWrites.expect(matterId, path, hash);
           },
         });
+        paperWriters.note(file, colleagues);
         return { bytes, hash };
       } catch (error) {
         hostWrites.cancel(matterId, path);

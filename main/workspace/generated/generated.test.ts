@@ -23,6 +23,7 @@ import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
 import { createFileRecords } from "./file-records";
 import { createFirmCopies, removeFile } from "./firm-copies";
 import { createHostWrites } from "./host-writes";
+import { createPaperWriters } from "./paper-writers";
 import { createLinkRemover } from "./take-out-outside-links";
 import { createTurnCounts } from "./turn-counts";
 import { createGeneratedWatcher } from "./watcher";
@@ -246,11 +247,13 @@ test("a list can be narrowed, and the checks can be left out", async () => {
 
 test("the firm's copy replaces no version but the one it was asked for, and is told of to nobody", async () => {
   const saved = {};
+  const paperWriters = createPaperWriters();
   const copies = createFirmCopies({
     store: { load: async () => saved, save: async () => undefined },
     roots: { resolveInWorkspace: (_matterId, path) => join(root, path), matterWriteGuard: () => () => undefined },
     hostWrites: made.hostWrites,
     isTurnRunning: made.turns.isRunning,
+    paperWriters,
     async download(_url, path, { beforeCommit, modified = Date.now() }) {
       writeFileSync(`${path}.part`, "the firm's");
       utimesSync(`${path}.part`, modified / 1000, modified / 1000);
@@ -301,6 +304,8 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   made.turns.settled("m1");
   expect(await copies.pull("m1", path, "url", 7000, hashOf("other"))).toEqual(pulled);
   expect(made.hostWrites.take("m1", path)).toBe(pulled.hash);
+  // Nor is it the work of a program that ran meanwhile.
+  expect(paperWriters.isOfAnother(generated("Memo.md"), {})).toBe(true);
   // Were the file newer than the text that the server has read in it, that would pass for outdated.
   expect(statSync(generated("Memo.md")).mtimeMs).toBe(7000);
 
