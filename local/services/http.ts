@@ -5,6 +5,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Duplex } from "node:stream";
+import { FULL_DISK, FULL_DISK_STATUS } from "../../shared/full-disk";
 import { isRecord } from "../../shared/is-record";
 import { isSentTo } from "../../shared/own-address";
 
@@ -119,7 +120,7 @@ function answerFailure(name: string, response: ServerResponse, error: unknown): 
     error instanceof HttpError
       ? error
       : errorCode(error) === "ENOSPC"
-        ? new HttpError(507, "The disk is full: free some space, then try again.", "disk_full")
+        ? new HttpError(FULL_DISK_STATUS, FULL_DISK, "disk_full")
         : undefined;
   // A caller who hangs up in the middle is not a fault of the service.
   if (!refusal && !response.destroyed) console.error(`[services] ${name} failed:`, error);

@@ -27,7 +27,7 @@ export function errKind(error: unknown): string {
 
 /** A fault of the backend that only the user can end; of any other it names just a number. */
 const diskProblem = (error: unknown): string | undefined =>
-  error instanceof Error ? /Server Error: (The disk is full[^\n]*)/.exec(error.message)?.[1] : undefined;
+  error instanceof Error ? /(?:^|Server Error: )(The disk is full[^\n]*)/.exec(error.message)?.[1] : undefined;
 
 /** The sentence that a failure carries for the user, if there is any. */
 export function extractError(error: unknown): string | undefined {

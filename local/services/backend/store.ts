@@ -6,6 +6,7 @@ import { closeSync, fdatasync, mkdirSync, openSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import Database from "libsql";
+import { FULL_DISK } from "../../../shared/full-disk";
 import { lock } from "../lock";
 
 const CACHE_CHARACTERS = 64_000_000;
@@ -15,9 +16,6 @@ export type Store = ReturnType<typeof openStore>;
 
 /** The disk or the file refused a write: nothing of the transaction is stored. */
 export class StoreError extends Error {}
-
-/** Shown to whoever was saving. */
-const FULL_DISK = "The disk is full: free some space, then try again.";
 
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true });

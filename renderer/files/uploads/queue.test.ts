@@ -138,6 +138,16 @@ test("a picked file that somebody saved into has to be chosen again, at once", a
   expect(queue.canRetryUpload(queue.getUploads()[0]?.id ?? "")).toBe(false);
 });
 
+test("a file for which the disk has no room says so, and can be sent again later", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { queue, callers } = setUp();
+  const nativePut = vi.fn(async () => ({ ok: false, status: 507, etag: null }));
+  const picked = { native: true as const, absPath: "/a/Lease.docx", name: "Lease.docx", size: 4, type: "" as const };
+  queue.enqueueUploads(matterId, [{ file: picked }], { ...callers, nativePut });
+  await vi.waitFor(() => expect(queue.getUploads()[0]?.error).toContain("The disk is full"));
+  expect(queue.canRetryUpload(queue.getUploads()[0]?.id ?? "")).toBe(true);
+});
+
 test("a file that was changed on disk meanwhile says so, and is not offered for another try", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { queue, callers } = setUp(() => Promise.reject(new Error("S3 upload network error")));

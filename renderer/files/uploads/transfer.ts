@@ -3,6 +3,7 @@ import type { FunctionArgs, FunctionReference, FunctionReturnType } from "convex
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
+import { uploadRefusal } from "../../../shared/full-disk";
 import { errName, reportCaught } from "../../kit";
 
 /** A file that was picked in the system's own dialog: only the desktop process reads it. */
@@ -137,7 +138,7 @@ async function nativePutOrThrow(
   if (!nativePut) throw new Error("This file was picked natively but the host cannot upload from disk.");
   const reply = await nativePut(upload, onSent);
   if (reply.isChanged) throw new ChangedFileError();
-  if (!reply.ok) throw new Error(`Upload failed (${reply.status || "no response"}).`);
+  if (!reply.ok) throw uploadRefusal(reply.status, `Upload failed (${reply.status || "no response"}).`);
   return reply.etag;
 }
 
@@ -167,7 +168,8 @@ export const xhrPut: Put = (url, body, headers, onProgress) =>
     request.onload = () => {
       clearInterval(watchdog);
       if (request.status < 200 || request.status > 299) {
-        reject(new Error(`S3 upload failed (${request.status}): ${request.responseText.slice(0, 200)}`));
+        const answer = request.responseText.slice(0, 200);
+        reject(uploadRefusal(request.status, `S3 upload failed (${request.status}): ${answer}`));
         return;
       }
       onProgress(body.size, body.size);

@@ -3,6 +3,7 @@ import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { uploadRefusal } from "../../../shared/full-disk";
 import { describeMutationError, guardAction } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
@@ -36,7 +37,7 @@ export function useLetterhead(organizationId: Id<"organizations">, contentHash: 
         sizeBytes: file.size,
       });
       const { ok, status } = await putSignedUrl(uploadUrl, requiredHeaders, bytes);
-      if (!ok) throw new Error(`upload failed (${status})`);
+      if (!ok) throw uploadRefusal(status, `upload failed (${status})`);
       await finalizeUpload({ storageKey, fileName: file.name });
     } catch (failure) {
       const fallback = "Could not upload the letterhead";

@@ -2,6 +2,7 @@
  * Drafts of the desk stay on the computer where they were written. The firm gets a copy of each, so that a chat takes
  * them along into a matter; afterwards this computer's own copies follow it there.
  */
+
 import type { ConvexReactClient } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
@@ -9,6 +10,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
 import type { DeskGeneratedFileEntry } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
+import { uploadRefusal } from "../../../shared/full-disk";
 import { createLimiter } from "../../../shared/limiter";
 import { oversizeReasonFor } from "../../../shared/upload-rules";
 import { errKind, refusalCode, reportCaught, reportError } from "../../kit";
@@ -71,7 +73,7 @@ export function createDraftsSync({
             uploadUrl,
             requiredHeaders,
           );
-          if (!ok) throw new Error(`S3 PUT failed (${status})`);
+          if (!ok) throw uploadRefusal(status, `S3 PUT failed (${status})`);
           await client.mutation(backend.workProduct.registerDesk, {
             organizationId,
             storageKey,

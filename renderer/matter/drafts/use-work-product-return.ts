@@ -3,6 +3,7 @@ import { useAction, useConvex, useMutation } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { contentTypeFor } from "../../../shared/content-types";
+import { uploadRefusal } from "../../../shared/full-disk";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { describeMutationError, errKind, reportCaught, unsavedDuring } from "../../kit";
 import { useSay } from "../../platform/firm";
@@ -59,7 +60,7 @@ export function useWorkProductReturn() {
     const upload = { matterId, filename, contentType, sizeBytes, kind: "generated" as const };
     const { uploadUrl, storageKey, requiredHeaders } = await requestUpload(upload);
     const put = await putSignedUrl(uploadUrl, requiredHeaders, await file.arrayBuffer());
-    if (!put.ok) throw new Error(`Upload failed (${put.status})`);
+    if (!put.ok) throw uploadRefusal(put.status, `Upload failed (${put.status})`);
     const revision = { documentId: _id, oldTextExcerpt };
     return createGenerated({ matterId, filename, fileType, sizeBytes, storageKey, sourcePath, docType, revision });
   };

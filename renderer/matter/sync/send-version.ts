@@ -1,4 +1,5 @@
 /** Brings one version of a generated file to the firm: reads it, uploads it and has it recorded, in several tries. */
+
 import type { ConvexReactClient } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
@@ -7,6 +8,7 @@ import type { Api } from "../../../bridge/channels";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
+import { uploadRefusal } from "../../../shared/full-disk";
 import { messageOf } from "../../../shared/reports";
 import { refusalCode } from "../../kit/errors";
 import { reportError } from "../../kit/report";
@@ -113,7 +115,7 @@ export function createVersionSender(
     });
     tries.step = "put";
     const { ok, status } = await files.sendVersion(matterId, relativePath, hash, uploadUrl, requiredHeaders);
-    if (!ok) throw new Error(`S3 PUT failed (${status})`);
+    if (!ok) throw uploadRefusal(status, `S3 PUT failed (${status})`);
     await files
       .noteSending(matterId, relativePath, { hash, storageKey })
       .catch((error) => reportError("work-product-saved-note", error, { matterId }));

@@ -1,6 +1,7 @@
 import { useAction, useMutation } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { uploadRefusal } from "../../../shared/full-disk";
 import { describeMutationError, guardAction, PlainButton, SecondaryButton, SteadyLabel } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 import { usePlatform } from "../../platform/platform";
@@ -27,7 +28,7 @@ export function PhotoLine({ user }: { user: UserRecord }) {
       const bytes = await file.arrayBuffer();
       const ticket = await requestUpload({ contentType: file.type, sizeBytes: file.size });
       const { ok, status } = await putSignedUrl(ticket.uploadUrl, ticket.requiredHeaders, bytes);
-      if (!ok) throw new Error(`upload failed (${status})`);
+      if (!ok) throw uploadRefusal(status, `upload failed (${status})`);
       await setPicture({ pictureKey: ticket.storageKey });
     } catch (failure) {
       setError(describeMutationError("avatar-upload", failure, undefined, "Could not upload the photo"));
