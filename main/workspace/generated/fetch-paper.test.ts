@@ -15,7 +15,8 @@ test("a colleague's paper comes with what the firm has of it, so that it isn't s
     reportCaught: () => {},
   });
   expect(await fetchPaper("m1", "Generated Documents/B.docx")).toMatchObject({ ok: false });
-  expect(await fetchPaper("m1", "Generated Documents/A.docx")).toEqual({ ok: true });
+  const twice = await Promise.all([1, 2].map(() => fetchPaper("m1", "Generated Documents/A.docx")));
+  expect(twice).toEqual([{ ok: true }, { ok: true }]);
   expect(saved).toEqual([["m1", "Generated Documents/A.docx", { hash: "of https://storage/d1", cloudUpdatedAt: 7 }]]);
   isOpen = true;
   expect(await fetchPaper("m1", "Generated Documents/A.docx")).toMatchObject({ ok: false });

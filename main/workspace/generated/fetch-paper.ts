@@ -5,20 +5,22 @@ import type { FirmCopies } from "./firm-copies";
 
 type FirmPaper = { documentId: string; contentUpdatedAt: number };
 
-export const createPaperFetcher =
-  ({
-    findPaper,
-    downloadUrl,
-    firmCopies,
-    reportCaught,
-  }: {
-    /** Nothing when the matter has no paper there, or nobody is signed in. */
-    findPaper: (matterId: string, path: string) => Promise<FirmPaper | undefined>;
-    downloadUrl: (documentId: string) => Promise<string | null>;
-    firmCopies: Pick<FirmCopies, "pull" | "noteSaved">;
-    reportCaught: ReportCaught;
-  }) =>
-  async (matterId: string, path: string): Promise<LocalResult> => {
+export function createPaperFetcher({
+  findPaper,
+  downloadUrl,
+  firmCopies,
+  reportCaught,
+}: {
+  /** Nothing when the matter has no paper there, or nobody is signed in. */
+  findPaper: (matterId: string, path: string) => Promise<FirmPaper | undefined>;
+  downloadUrl: (documentId: string) => Promise<string | null>;
+  firmCopies: Pick<FirmCopies, "pull" | "noteSaved">;
+  reportCaught: ReportCaught;
+}) {
+  /** A packet that is long in coming is asked for again with each part of its text that the assistant reads. */
+  const fetching = new Map<string, Promise<LocalResult>>();
+
+  async function fetchPaper(matterId: string, path: string): Promise<LocalResult> {
     try {
       const paper = await findPaper(matterId, path);
       const url = paper && (await downloadUrl(paper.documentId));
@@ -31,4 +33,12 @@ export const createPaperFetcher =
       reportCaught("paper-fetch", (error instanceof Error && error.name) || "unknown", { matterId });
       return { ok: false, reason: "fetch failed — check connection and retry" };
     }
+  }
+
+  return (matterId: string, path: string): Promise<LocalResult> => {
+    const key = `${matterId}/${path}`;
+    const running = fetching.get(key) ?? fetchPaper(matterId, path).finally(() => fetching.delete(key));
+    fetching.set(key, running);
+    return running;
   };
+}
