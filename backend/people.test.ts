@@ -562,11 +562,15 @@ test("a merge changes no client without the right to it, and settles no conflict
 
   // The firm is against the kept one elsewhere.
   const client = await owner.mutation(api.parties.create, { organizationId, name: "Odessa Finch" });
-  const lease = await owner.mutation(api.projects.create, { organizationId, clientPartyId: client, name: "Lease" });
+  const lease = await owner.mutation(api.projects.create, {
+    organizationId,
+    clientPartyId: client,
+    name: "Finch v. Quill, Inc.",
+  });
   if (!("matterId" in lease)) throw new Error("Nobody is in the way of this matter.");
   await owner.mutation(api.matterParties.add, { ...lease, partyId: keepId, role: "opposing_party" });
   expect(await merge(owner)).toContain(
-    "Quill Interiors on the other side of Lease. Make Quill Interiors the client in the settings of Harlow v. Ostrava first",
+    "Quill Interiors on the other side of Finch v. Quill, Inc. Make Quill Interiors the client in the settings of Harlow v. Ostrava first",
   );
   const conflictResolution = "The two sides agreed to it.";
   await owner.mutation(api.projects.reassignClient, { matterId, clientPartyId: keepId, conflictResolution });

@@ -2,6 +2,7 @@
 import { groupBy } from "../../../shared/group-by";
 import { isReason } from "../../../shared/matters/conflict-reason";
 import { MOST_PLACES } from "../../../shared/matters/most-places";
+import { withStop } from "../../../shared/text/with-stop";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
@@ -79,7 +80,7 @@ async function refuseClashes(
   const who = first.party._id === party._id ? party.name : `${party.name} ${another}`;
   const say = await sayIn(ctx, party.organizationId);
   const place = isHere ? "is on the other side of this very matter already" : say(placeOf(first));
-  refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
+  refuse("ROLE_CONFLICT", `${withStop(`${who} ${place}`)} Say why that is right here.`, { conflicts });
 }
 
 function placeOf({ role, matter, isFormer, notCompared }: RoleClash): string {

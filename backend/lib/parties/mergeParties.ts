@@ -154,7 +154,10 @@ async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): 
   for await (const matter of matters) {
     if (await isMatterAdmin(ctx, matter)) continue;
     const where = await nameForCheck(ctx, matter);
-    refuse("FORBIDDEN", `The merge changes the client of ${where}. Only somebody who runs that matter can do this.`);
+    refuse(
+      "FORBIDDEN",
+      `The merge changes the client of ${withStop(where)} Only somebody who runs that matter can do this.`,
+    );
   }
   const closed = await findClosedPlace(ctx, merged);
   if (!closed) return;
@@ -233,7 +236,7 @@ async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promi
     );
     if (!isAgainst) continue;
     const where = await placeForCheck(ctx, matter);
-    invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
+    invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${withStop(where)} Correct that first.`);
   }
   const firm = await ctx.db.get(keep.organizationId);
   const { surfaces } = editionProfile(firm?.edition);
@@ -281,13 +284,13 @@ async function refuseUnreviewed(ctx: QueryCtx, ours: Side, theirs: Side, wayOut:
     for (const place of withUs) {
       if (await wasReviewed(ctx, [ours.party, theirs.party], place, enemy)) continue;
       const where = await placeForCheck(ctx, place.matter);
-      const stands = say`${names[0]} is on the firm's side of ${where}, and ${names[1]} on the other side of ${other}.`;
+      const stands = say`${names[0]} is on the firm's side of ${where}, and ${names[1]} on the other side of ${withStop(other)}`;
       refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names, where)}`);
     }
     // A client without a matter; that the other one is a client too was looked at when they became one.
     const isKnown = isMarkedClient(theirs.party) || theirs.places.some(({ link }) => OUR_SIDE.includes(link.role));
     if (withUs.length > 0 || !isMarkedClient(ours.party) || isKnown) continue;
-    const stands = say`${names[0]} is a client of the firm, and ${names[1]} stands on the other side of ${other}.`;
+    const stands = say`${names[0]} is a client of the firm, and ${names[1]} stands on the other side of ${withStop(other)}`;
     refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names)}`);
   }
 }
