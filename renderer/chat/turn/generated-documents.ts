@@ -4,6 +4,8 @@ import { foldSegment } from "../../../shared/disk-file-names";
 const FOLDER = "Generated Documents";
 const NAMED_PATH = /Generated Documents[/\\]([^\r\n"`]+?\.(?:docx|doc|pdf|xlsx|md|csv|txt))(?=$|[\s"'`,;:\]])/gi;
 const DOCUMENT = /\.(?:docx|doc|pdf|xlsx|md|csv|txt)$/i;
+/** Of a file that was cut into hundreds of exhibits the chat shows those that the program names. */
+const MOST_UNNAMED = 20;
 const WRITING_VERB = /\b(?:wrote|writing|written|saved|updated|revised|regenerated|generated|created)\b/i;
 
 export function detectGeneratedDocPaths(
@@ -14,14 +16,15 @@ export function detectGeneratedDocPaths(
   // Its line says where it wrote. What it wrote may name any paper: others are built from such files.
   if (step.toolName === "writeFile") return unique(generatedPathsIn(step.label));
   if (step.toolName !== "run" || !runSucceeded(result)) return [];
-  const papers = papersOf(result);
+  const papers = papersOf(result)?.filter((path) => DOCUMENT.test(path));
   // A script that corrects a paper in its place may say nothing of it, and one that names a paper may only have read it.
-  if (papers) return papers.filter((path) => DOCUMENT.test(path));
+  if (papers && papers.length <= MOST_UNNAMED) return papers;
   const output = asText((result as { stdout?: unknown }).stdout);
   // The folder's own name holds "Generated", which says nothing about what this program did.
   if (!WRITING_VERB.test(output.replace(new RegExp(FOLDER, "gi"), ""))) return [];
   const fromOutput = unique(generatedPathsIn(output));
-  return fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
+  const named = fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
+  return named.filter(writtenBy(result));
 }
 
 /** What the turn has written up to the end of a step, where that is told. */

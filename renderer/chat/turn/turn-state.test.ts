@@ -20,6 +20,8 @@ const result = (id: string, toolName: string, value: unknown): AgentUpdate => ({
   durationMs: 5,
 });
 
+const EXHIBITS = Array.from({ length: 300 }, (_, place) => `Generated Documents/Exhibit ${place}.pdf`);
+
 describe("folding a turn", () => {
   test("text grows in one block until a step parts it", () => {
     const state = fold(token("The "), token("lease"), start("a", "readFile"), token("renews."));
@@ -100,6 +102,12 @@ describe("folding a turn", () => {
       { code: 0, stdout: "", papers: ["Generated Documents/Damages.xlsx", "Generated Documents/a.json"] },
       ["Damages.xlsx"],
     ],
+    [
+      "run",
+      {},
+      { stdout: "Saved Generated Documents/Index.pdf", papers: [...EXHIBITS, "Generated Documents/Index.pdf"] },
+      ["Index.pdf"], // hundreds would bury the answer
+    ],
     ["run", { command: "save Generated Documents\\C.pdf" }, { stdout: "saved" }, ["C.pdf"]],
     ["writeFile", { path: "Generated Documents/Letter.docx" }, {}, ["Letter.docx"]],
     ["writeFile", { path: "notes/summary.md" }, {}, []],
@@ -115,6 +123,16 @@ describe("folding a turn", () => {
     const shown = again.blocks.flatMap((block) => (block.type === "document" ? [block.filename] : []));
     expect(shown).toEqual(filenames);
   });
+});
+
+test("a paper is shown once, also where the disk spells its name otherwise than the assistant", () => {
+  const { blocks } = fold(
+    start("a", "writeFile", { path: "Generated Documents/letter.docx" }),
+    result("a", "writeFile", {}),
+    start("b", "run"),
+    result("b", "run", { code: 0, stdout: "", papers: ["Generated Documents/Letter.docx"] }),
+  );
+  expect(blocks.filter((block) => block.type === "document")).toHaveLength(1);
 });
 
 test("a paper that a later program removed or renamed is shown no more", () => {

@@ -4,6 +4,7 @@
  */
 import type { AgentUpdate, ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
 import { shownResult } from "../../../shared/chats/shown-result";
+import { foldSegment } from "../../../shared/disk-file-names";
 import { baseName } from "../../../shared/file-names";
 import { isRecord } from "../../../shared/is-record";
 import { askedQuestions } from "./asked-questions";
@@ -123,9 +124,9 @@ function newDocuments(state: TurnState, step: StepBlock, result: unknown): Conte
     event.kind === "call" && event.id === step.id ? [event.input] : [],
   );
   const input = inputs.findLast((candidate) => asText(candidate).length > "{}".length) ?? inputs.at(-1);
-  const known = new Set(state.blocks.flatMap((block) => (block.type === "document" ? [block.path] : [])));
+  const known = new Set(state.blocks.flatMap((block) => (block.type === "document" ? [foldSegment(block.path)] : [])));
   return detectGeneratedDocPaths(step, result, input)
-    .filter((path) => !known.has(path))
+    .filter((path) => !known.has(foldSegment(path)))
     .map((path) => ({ type: "document", path, filename: baseName(path) }));
 }
 
